@@ -1,5 +1,4 @@
-// Carries out what the founder approved for a case: the conversation must still be as the founder read it. Where the
-// answer gets lost, the conversation itself tells whether it happened.
+// Carries out what the founder approved for a case: the conversation must still be as the founder read it.
 import { type CaseCommand, caseAction } from '@quorvane/operating-contracts'
 import { executor, type Settlement } from '../decisions/executor.ts'
 import { requireSettled } from '../decisions/under-way.ts'
@@ -8,8 +7,11 @@ import { Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
 import { type CaseRow, findCase } from './case.ts'
 import { addCaseEvent } from './case-events.ts'
+import { changeCase } from './change-case.ts'
 import { sourceOfCase, withSupportSource } from './known-sources.ts'
 import { keepConversation, revisionOf } from './receive-case.ts'
+import { hasHappened } from './shown.ts'
+import type { SupportSource } from './support-source.ts'
 
 const placeOf = (caseId: string) => `/operations?case=${caseId}`
 
@@ -28,7 +30,19 @@ export const caseActor = executor(caseAction, {
       store.write(touch => keepConversation(store, touch, place, conversation, { wakes: true }))
     return withSupportSource(services, known, async source => {
       const id = row.external_id!
-      const before = await source.conversation(id)
+      const before = await source.conversation(id).catch(cause => {
+        // What was merged or deleted there can be closed here alone.
+        if (isGone(cause) && closes(source, command)) return null
+        throw cause
+      })
+      if (!before) {
+        const close = { state: 'resolved' as const }
+        store.write(touch => changeCase(store, touch, findCase(store, row.workspace_id, row.id), close))
+        return {
+          state: 'succeeded',
+          summary: 'The support source no longer has this conversation, so the case was closed here.',
+        }
+      }
       if (revisionOf(before) !== toolInput.sourceRevision) {
         keep(before)
         throw new Refusal(
@@ -44,9 +58,10 @@ export const caseActor = executor(caseAction, {
           summary: `The support source refused.${message ? ` It says: ${message}` : ''}`,
         }
       }
+      const known = new Set(before.messages.map(message => message.id))
       const after = await source.conversation(id).catch(() => null)
       if (after) keep(after)
-      if (replied.reply || (after && hasHappened(command, before, after)))
+      if (replied.reply || (after && hasHappened(command, of => known.has(of), after)))
         return { state: 'succeeded', summary: '' }
       return {
         state: 'unconfirmed',
@@ -70,6 +85,12 @@ export const caseActor = executor(caseAction, {
   },
 })
 
+const isGone = (cause: unknown) => cause instanceof Refusal && cause.code === 'NOT_FOUND'
+
+const closes = ({ can }: SupportSource, command: CaseCommand) =>
+  command.kind === 'set_status' &&
+  can.statuses.some(({ value, category }) => value === command.status && category === 'closed')
+
 /** Nothing is asked of a source while it may still be doing the last thing. */
 export function requireActionable(store: Store, row: CaseRow) {
   sourceOfCase(store, row)
@@ -79,14 +100,5 @@ export function requireActionable(store: Store, row: CaseRow) {
     caseAction,
     ({ toolInput }) => toolInput.caseId === row.id,
     placeOf(row.id),
-  )
-}
-
-function hasHappened(command: CaseCommand, before: SourceConversation, after: SourceConversation): boolean {
-  if (command.kind === 'set_status') return after.status?.value === command.status
-  const known = new Set(before.messages.map(({ id }) => id))
-  return after.messages.some(
-    ({ id, author, content }) =>
-      !known.has(id) && author !== 'customer' && content.trim() === command.content.trim(),
   )
 }

@@ -6,6 +6,7 @@ import { Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
 import { type KnownSource, supportSourcesOf, withSupportSource } from './known-sources.ts'
 import { keepConversation } from './receive-case.ts'
+import { settleShown } from './shown.ts'
 
 export interface ImportRow {
   cursor: string | null
@@ -89,9 +90,10 @@ export async function importPage(
       requireWanted()
       // A backlog is history; only what comes after it is news for the agent.
       const wakes = earlier?.initial_scan_done === 1
-      const kept = page.conversations.filter(conversation =>
-        keepConversation(store, touch, place, conversation, { wakes }),
-      )
+      const kept = page.conversations.filter(conversation => {
+        settleShown(services, touch, place, conversation)
+        return keepConversation(store, touch, place, conversation, { wakes })
+      })
       saveImport(store, place, {
         cursor: page.cursor ?? earlier?.cursor ?? null,
         is_part_way: page.more ? 1 : 0,

@@ -235,6 +235,36 @@ it.each<[string, NonNullable<SupportDesk['state']['interrupt']>, object]>([
   expect((await act(reply())).dispatch).toMatchObject(dispatch)
 })
 
+it('learns from the next import that an answer went out whose confirmation got lost', async () => {
+  desk.writes('a', 'Where is my refund?')
+  await sync()
+  desk.state.interrupt = async change => {
+    // Neither the call nor the look after it is answered.
+    change()
+    desk.state.meanwhile = () => Promise.reject(new Error('boom'))
+    throw new Error('boom')
+  }
+  expect((await act(reply())).dispatch).toMatchObject({ status: 'Approved', error: true })
+  desk.state.meanwhile = null
+  await sync()
+  expect(await open()).toMatchObject({ actions: [{ dispatchState: 'succeeded' }], messages: [{}, {}] })
+  desk.state.interrupt = null
+  expect((await act(reply('Anything else?'))).dispatch).toMatchObject({ status: 'Executed' })
+})
+
+it('closes here what was merged or deleted in the source, and sends nothing there', async () => {
+  desk.writes('a', 'Where is my refund?')
+  await sync()
+  desk.conversations.delete('a')
+  expect((await act(reply())).dispatch).toMatchObject({ status: 'Failed' })
+  const { dispatch, record } = await act({ kind: 'set_status', status: 'closed' })
+  expect(dispatch).toMatchObject({
+    status: 'Executed',
+    resultSummary: expect.stringContaining('closed here'),
+  })
+  expect(record.work).toMatchObject({ state: 'resolved', outcome: 'founder_closed' })
+})
+
 type Said = [author: string, content: string]
 it.each<[string, { before?: Said; meanwhile?: Said }]>([
   ['a colleague said the same before', { before: ['support', 'It is on its way.'] }],

@@ -21,6 +21,8 @@ export interface CaseActionResult {
 
 /** Hears of an action before anything can be delivered. */
 type Proposed = (action: { actionId: string; draftId: string }) => void
+/** Hears as which revision of the case its own saved draft has left it. */
+type Saved = (revision: number) => void
 
 const DO_NOT_REPEAT = 'Do not repeat this action while confirmation is pending.'
 
@@ -30,7 +32,8 @@ function resultOf(kind: CaseCommand['kind'], dispatch: Dispatch | undefined) {
     case 'Executed':
       return {
         state: 'succeeded' as const,
-        message: kind === 'send_reply' ? 'Reply sent.' : 'Status updated in the support source.',
+        // The server has words of its own where it came out differently.
+        message: told || (kind === 'send_reply' ? 'Reply sent.' : 'Status updated in the support source.'),
       }
     case 'Failed':
       return { state: 'failed' as const, message: told || 'The source could not complete this action.' }
@@ -68,8 +71,10 @@ export function useCxCaseActions(caseId: string) {
     command: CaseCommand,
     revision: number,
     onProposed?: Proposed,
+    onSaved?: Saved,
   ): Promise<CaseActionResult> {
     const { workflowRevision, draftEventId } = await saveDraft(command, revision)
+    onSaved?.(workflowRevision)
     const { id: actionId, actionHash } = await propose({
       workspaceSlug,
       caseId,
@@ -94,12 +99,12 @@ export function useCxCaseActions(caseId: string) {
     }
   }
 
-  async function act(command: CaseCommand, revision: number, onProposed?: Proposed) {
+  async function act(command: CaseCommand, revision: number, onProposed?: Proposed, onSaved?: Saved) {
     if (isLocked.current) throw new Error('A case action is already in progress.')
     isLocked.current = true
     setRunning(true)
     try {
-      return await carryOut(command, revision, onProposed)
+      return await carryOut(command, revision, onProposed, onSaved)
     } finally {
       isLocked.current = false
       setRunning(false)
@@ -116,8 +121,8 @@ export function useCxCaseActions(caseId: string) {
       await readAgain()
       return saved
     },
-    send: (content: string, revision: number, onProposed?: Proposed) =>
-      act({ kind: 'send_reply', content }, revision, onProposed),
+    send: (content: string, revision: number, onProposed?: Proposed, onSaved?: Saved) =>
+      act({ kind: 'send_reply', content }, revision, onProposed, onSaved),
     setStatus: (status: string, revision: number) => act({ kind: 'set_status', status }, revision),
   }
 }

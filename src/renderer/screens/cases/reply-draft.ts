@@ -51,6 +51,12 @@ export function writeReply(draft: Draft<ReplyDraft>, words: Omit<ReplyDraft, 'pe
   draft.write({ ...words, ...(pending && { pending: { ...pending, preserveDraft: true } }) })
 }
 
+/** The sending itself saved the words in the case: that it changed by this is no news to who wrote them. */
+export function markSaved(draft: Draft<ReplyDraft>, sent: Omit<ReplyDraft, 'pending'>, revision: number) {
+  draft.reread()
+  if (draft.value?.revision === sent.revision) draft.write({ ...draft.value, revision })
+}
+
 /** Must stand there before the request that may deliver it: a reload would offer the same words once more. */
 export function markSending(
   draft: Draft<ReplyDraft>,

@@ -100,6 +100,24 @@ it.each([
   expect(kept().value?.pending).toBeUndefined()
 })
 
+it.each([
+  ['source', async () => sent('failed')],
+  ['server', () => Promise.reject(new Error('Not connected.'))],
+])('lets the founder try again at once what the %s refused', async (_, refuse) => {
+  const send: CaseReplyProps['send'] = (_text, revision, _onProposed, onSaved) => {
+    onSaved?.(revision + 1)
+    return refuse()
+  }
+  const { rerender } = render(<Editor send={send} />)
+  await userEvent.type(field(), 'Hello')
+  await userEvent.click(button('Send reply'))
+  rerender(<Editor send={send} revision={2} />)
+  await waitFor(() => expect(button('Send reply')).toBeEnabled())
+  // What somebody else changed is still worth a look.
+  rerender(<Editor send={send} revision={3} />)
+  expect(button('Reviewed latest conversation')).toBeVisible()
+})
+
 it('offers nothing twice after a reload in the middle of a sending', async () => {
   const first = render(
     <Editor

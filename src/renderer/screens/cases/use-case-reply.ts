@@ -6,7 +6,7 @@ import { useFailure } from '../../data/drafts/late-failure.ts'
 import { failureMessage } from '../../lib/errors.ts'
 import { useLeaveGuard } from '../../lib/leave-guard.ts'
 import type { CaseActions } from './case-actions.data.ts'
-import { markSending, replyDrafts, settleSending, writeReply } from './reply-draft.ts'
+import { markSaved, markSending, replyDrafts, settleSending, writeReply } from './reply-draft.ts'
 
 export interface ReplyActionState {
   actionId: string
@@ -105,7 +105,12 @@ export function useCaseReply(props: CaseReplyProps) {
         sent.clearIfUnchanged()
         setNotice({ text: 'Draft saved', error: false })
       } else {
-        const result = await props.send(text, revision, action => markSending(kept, words, action))
+        const result = await props.send(
+          text,
+          revision,
+          action => markSending(kept, words, action),
+          saved => markSaved(kept, words, saved),
+        )
         const { state, message, error, actionId, draftId } = result
         if (state !== 'pending') settleSending(kept, actionId, state === 'succeeded')
         if (state === 'succeeded') setDelivered([...delivered, seedId ?? undefined, draftId])
