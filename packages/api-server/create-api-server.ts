@@ -28,9 +28,9 @@ import { tokenOf } from './http/session-token.ts'
 import { keepMeasured } from './insights/measure.ts'
 import { FAL } from './integrations/fal/ask-fal.ts'
 import { GMAIL } from './integrations/gmail-connection.ts'
+import { keepConnectionsChecked } from './integrations/keep-checked.ts'
 import { LINEAR_ADDRESS } from './integrations/linear/ask-linear.ts'
 import { ZERNIO_ADDRESS } from './integrations/zernio/ask-zernio.ts'
-import { keepAccountsChecked } from './integrations/zernio-connection.ts'
 import { dropOrphanedFiles } from './media/orphaned-files.ts'
 import { serveLogo, serveMedia } from './media/serve-media.ts'
 import { measureFilms, receiveUpload } from './media/uploads.ts'
@@ -203,7 +203,7 @@ export function createApiServer(options: ApiServerOptions): ApiServer {
         keepTime(store, options.mailBrief && briefPost(store, options.mailBrief)),
         keepCasesCurrent(services),
         keepDispatching(services),
-        keepAccountsChecked(services),
+        keepConnectionsChecked(services),
         keepPostsCurrent(services),
         keepAdsInLine(services),
         keepObserving(services),

@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { OperationPreparation } from '@quorvane/operating-contracts'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { checkConnections } from '../integrations/keep-checked.ts'
 import { MARINA_QUERY } from '../testing/company-database.ts'
 import { type CompanySystems, CREDIT_MARINA, startCompanySystems } from '../testing/company-tool-server.ts'
 import { serverProgram } from '../testing/server-process.ts'
@@ -239,6 +240,19 @@ it('notices that the tool changed under an approved operation', async () => {
     available: true,
     definition: { contract: { description: 'Takes everything.' } },
   })
+})
+
+it('goes on by itself when the tool server is back after a failed check', async () => {
+  await propose()
+  const { tools } = systems.toolServer.state
+  systems.toolServer.state.tools = Array(600).fill(tools[0])
+  expect(await client.checkCompanyMcpConnection.mutate(place)).toMatchObject({ status: 'Failed' })
+  await expect(approve()).rejects.toThrow('can’t be used now')
+  await checkConnections(server.server.services)
+  expect(await client.getCompanyMcpConnection.query(place)).toMatchObject({ status: 'Failed' })
+  systems.toolServer.state.tools = tools
+  await checkConnections(server.server.services)
+  expect(await approve()).toMatchObject({ dispatch: { status: 'Executed' } })
 })
 
 it.each<[string, () => Promise<unknown>, object]>([

@@ -4,7 +4,14 @@ import { sha256 } from '../decisions/action-hash.ts'
 import { catchUpUnasked } from '../insights/measure.ts'
 import { Refusal } from '../refusal.ts'
 import { inWorkspaceById } from '../trpc.ts'
-import { checkAgain, connectionsOf, findConnection, putConnection, removeConnection } from './connection.ts'
+import {
+  checkOnly,
+  connectionsOf,
+  findConnection,
+  type Look,
+  putConnection,
+  removeConnection,
+} from './connection.ts'
 import type { CompanyMcpConnection } from './records.ts'
 import { addressOf, companyServerRecord, look, urlOf } from './tool-server/company-server.ts'
 import { webAddress } from './web-address.ts'
@@ -47,11 +54,12 @@ export const saveCompanyMcpConnection = inWorkspaceById
     return companyServerRecord(connection)
   })
 
+export const checkToolServer: Look = async (services, row) =>
+  (await look(services, row.workspace_id, addressOf(services, row))).check
+
 export const checkCompanyMcpConnection = inWorkspaceById.mutation(
   async ({ ctx }): Promise<CompanyMcpConnection> => {
-    const row = findConnection(ctx.store, ctx.workspace.id, KIND)
-    await checkAgain(ctx, row, async () => (await look(ctx, ctx.workspace.id, addressOf(ctx, row))).check)
-    return companyServerRecord(findConnection(ctx.store, ctx.workspace.id, KIND))
+    return companyServerRecord(await checkOnly(ctx, ctx.workspace.id, KIND, checkToolServer))
   },
 )
 

@@ -120,26 +120,29 @@ export function saveCheck({ store }: Means, row: ConnectionRow, check: Check) {
   })
 }
 
-/** Looks again, and keeps also that it failed; what was known before stays known. */
-export async function checkAgain(services: Means, row: ConnectionRow, look: () => Promise<Check>) {
-  const check = await look().catch(cause => {
+/** How a connection of some kind stands now; refused when it can't be used. */
+export type Look = (services: Means, row: ConnectionRow) => Promise<Check>
+
+/** Tells also that it failed; what was known before stays known. */
+export const lookAgain = (services: Means, row: ConnectionRow, look: Look): Promise<Check> =>
+  look(services, row).catch(cause => {
     if (!(cause instanceof Refusal)) throw cause
     const known = JSON.parse(row.last_check) as Check
     return { ...known, at: services.store.now().toISOString(), error: cause.message }
   })
-  saveCheck(services, row, check)
-}
+
+export const checkAgain = async (services: Means, row: ConnectionRow, look: Look) =>
+  saveCheck(services, row, await lookAgain(services, row, look))
 
 /** The same for the one connection of its kind; answers how it stands then. */
 export async function checkOnly(
   services: Means,
   workspaceId: string,
   kind: ConnectionRow['kind'],
-  look: (row: ConnectionRow) => Promise<Check>,
+  look: Look,
 ): Promise<ConnectionRow> {
   const find = () => findConnection(services.store, workspaceId, kind)
-  const row = find()
-  await checkAgain(services, row, () => look(row))
+  await checkAgain(services, find(), look)
   return find()
 }
 

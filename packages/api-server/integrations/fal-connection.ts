@@ -10,6 +10,7 @@ import {
   connectionRecord,
   connectionsOf,
   findConnection,
+  type Look,
   putConnection,
   removeConnection,
   secretOf,
@@ -48,9 +49,10 @@ export const saveFalConnection = inWorkspaceById
       ),
   )
 
+export const checkFal: Look = (services, row) => check(services, secretOf(services, row)!)
+
 export const checkFalConnection = inWorkspaceById.mutation(
-  async ({ ctx }): Promise<FalConnection> =>
-    falRecord(await checkOnly(ctx, ctx.workspace.id, KIND, row => check(ctx, secretOf(ctx, row)!))),
+  async ({ ctx }): Promise<FalConnection> => falRecord(await checkOnly(ctx, ctx.workspace.id, KIND, checkFal)),
 )
 
 export const removeFalConnection = inWorkspaceById.mutation(({ ctx }): void =>

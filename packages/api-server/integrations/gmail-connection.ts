@@ -13,6 +13,7 @@ import {
   connectionRecord,
   connectionsOf,
   findConnection,
+  type Look,
   putConnection,
   removeConnection,
   secretOf,
@@ -92,13 +93,15 @@ export const saveGmailConnection = inWorkspaceById
     )
   })
 
-export const checkGmailConnection = inWorkspaceById.mutation(async ({ ctx }): Promise<GmailConnection> => {
-  const row = await checkOnly(ctx, ctx.workspace.id, KIND, async row => {
-    await signIn(await transportOf(ctx, mailboxOf(row), secretOf(ctx, row)!))
-    return { at: ctx.store.now().toISOString(), error: null }
-  })
-  return gmailRecord(row)
-})
+export const checkGmail: Look = async (services, row) => {
+  await signIn(await transportOf(services, mailboxOf(row), secretOf(services, row)!))
+  return { at: services.store.now().toISOString(), error: null }
+}
+
+export const checkGmailConnection = inWorkspaceById.mutation(
+  async ({ ctx }): Promise<GmailConnection> =>
+    gmailRecord(await checkOnly(ctx, ctx.workspace.id, KIND, checkGmail)),
+)
 
 export const removeGmailConnection = inWorkspaceById.mutation(({ ctx }): void =>
   removeConnection(ctx, findConnection(ctx.store, ctx.workspace.id, KIND)),

@@ -11,6 +11,7 @@ import {
   connectionsOf,
   findConnection,
   isUnchanged,
+  type Look,
   putConnection,
   removeConnection,
   secretOf,
@@ -58,16 +59,18 @@ export const saveLinearConnection = inWorkspaceById
       linearRecord(keep(ctx, ctx.workspace.id, key, await look(ctx, key))),
   )
 
-export const checkLinearConnection = inWorkspaceById.mutation(async ({ ctx }): Promise<LinearConnection> => {
-  const row = await checkOnly(ctx, ctx.workspace.id, KIND, async row => {
-    const key = secretOf(ctx, row)!
-    const found = await look(ctx, key)
-    // Disconnected or given another key meanwhile, it stays so.
-    if (isUnchanged(ctx.store, row)) keep(ctx, ctx.workspace.id, key, found)
-    return { at: ctx.store.now().toISOString(), error: null }
-  })
-  return linearRecord(row)
-})
+export const checkLinear: Look = async (services, row) => {
+  const key = secretOf(services, row)!
+  const found = await look(services, key)
+  // Disconnected or given another key meanwhile, it stays so.
+  if (isUnchanged(services.store, row)) keep(services, row.workspace_id, key, found)
+  return { at: services.store.now().toISOString(), error: null }
+}
+
+export const checkLinearConnection = inWorkspaceById.mutation(
+  async ({ ctx }): Promise<LinearConnection> =>
+    linearRecord(await checkOnly(ctx, ctx.workspace.id, KIND, checkLinear)),
+)
 
 export const removeLinearConnection = inWorkspaceById.mutation(({ ctx }): void =>
   removeConnection(ctx, findConnection(ctx.store, ctx.workspace.id, KIND)),

@@ -8,6 +8,7 @@ import {
   checkAgain,
   connectionsOf,
   findConnection,
+  type Look,
   putConnection,
   removeConnection,
 } from './connection.ts'
@@ -72,15 +73,16 @@ function freeSlug(store: Store, workspaceId: string): string {
 
 const one = z.object({ connectionId: idOf('connections') })
 
+export const checkDatabase: Look = async (services, row) => {
+  await tryDatabase(databaseAddress(services, row))
+  return { at: services.store.now().toISOString(), error: null }
+}
+
 export const checkPostgresConnection = inWorkspaceById
   .input(one)
   .mutation(async ({ ctx, input: { connectionId } }): Promise<PostgresConnection> => {
     const find = () => findConnection(ctx.store, ctx.workspace.id, KIND, connectionId)
-    const row = find()
-    await checkAgain(ctx, row, async () => {
-      await tryDatabase(databaseAddress(ctx, row))
-      return { at: ctx.store.now().toISOString(), error: null }
-    })
+    await checkAgain(ctx, find(), checkDatabase)
     return databaseRecord(find())
   })
 

@@ -11,6 +11,7 @@ import {
   connectionRecord,
   connectionsOf,
   findConnection,
+  type Look,
   putConnection,
   removeConnection,
   secretOf,
@@ -67,9 +68,11 @@ export const savePosthogConnection = inWorkspaceById
     )
   })
 
+export const checkPosthog: Look = (services, row) => check(services, accessOf(services, row))
+
 export const checkPosthogConnection = inWorkspaceById.mutation(
   async ({ ctx }): Promise<PosthogConnection> =>
-    posthogRecord(await checkOnly(ctx, ctx.workspace.id, KIND, row => check(ctx, accessOf(ctx, row)))),
+    posthogRecord(await checkOnly(ctx, ctx.workspace.id, KIND, checkPosthog)),
 )
 
 export const removePosthogConnection = inWorkspaceById.mutation(({ ctx }): void =>

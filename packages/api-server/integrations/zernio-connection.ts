@@ -1,19 +1,18 @@
 import { z } from 'zod'
 import { canonicalJson, sha256 } from '../decisions/action-hash.ts'
-import { lookOften } from '../look-often.ts'
 import type { Means } from '../means.ts'
 import { Refusal } from '../refusal.ts'
 import { keepAccounts, lastPublishing } from '../social/publishing.ts'
-import { fromNow } from '../store/from-now.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspaceById } from '../trpc.ts'
 import {
   type ConnectionRow,
-  checkAgain,
+  checkOnly,
   connectionRecord,
   connectionsOf,
   findConnection,
   isUnchanged,
+  type Look,
   putConnection,
   removeConnection,
   secretOf,
@@ -81,37 +80,22 @@ export const saveZernioConnection = inWorkspaceById
       zernioRecord(keep(ctx, ctx.workspace.id, key, await look(ctx, ctx.workspace, key))),
   )
 
-export const checkZernioConnection = inWorkspaceById.mutation(async ({ ctx }): Promise<ZernioConnection> => {
-  const find = () => findConnection(ctx.store, ctx.workspace.id, KIND)
-  await checkZernio(ctx, ctx.workspace, find())
-  return zernioRecord(find())
-})
-
-const checkZernio = (services: Means, workspace: Owner, row: ConnectionRow) =>
-  checkAgain(services, row, async () => {
-    const key = secretOf(services, row)!
-    const found = await look(services, workspace, key)
-    // Disconnected or given another key meanwhile, it stays so.
-    if (isUnchanged(services.store, row)) keep(services, workspace.id, key, found)
-    return { at: services.store.now().toISOString(), error: null }
-  })
-
-const CHECK_MS = 60 * 60 * 1000
-
-/** Networks sign accounts out without a word: who wants to publish must know it before. */
-export const keepAccountsChecked = (services: Means) =>
-  lookOften({ everySeconds: 300, name: 'social accounts' }, () => checkAccounts(services))
-
-export async function checkAccounts(services: Means) {
-  const { store } = services
-  const old = store.all<ConnectionRow & { name: string }>(
-    `SELECT c.*, w.name FROM connections c JOIN workspaces w ON w.id = c.workspace_id
-     WHERE c.kind = ? AND json_extract(c.last_check, '$.at') < ?`,
-    KIND,
-    fromNow(store, -CHECK_MS),
-  )
-  for (const row of old) await checkZernio(services, { id: row.workspace_id, name: row.name }, row)
+export const checkZernio: Look = async (services, row) => {
+  const key = secretOf(services, row)!
+  const workspace = services.store.get<Owner>(
+    'SELECT id, name FROM workspaces WHERE id = ?',
+    row.workspace_id,
+  )!
+  const found = await look(services, workspace, key)
+  // Disconnected or given another key meanwhile, it stays so.
+  if (isUnchanged(services.store, row)) keep(services, row.workspace_id, key, found)
+  return { at: services.store.now().toISOString(), error: null }
 }
+
+export const checkZernioConnection = inWorkspaceById.mutation(
+  async ({ ctx }): Promise<ZernioConnection> =>
+    zernioRecord(await checkOnly(ctx, ctx.workspace.id, KIND, checkZernio)),
+)
 
 export const removeZernioConnection = inWorkspaceById.mutation(({ ctx }): void =>
   removeConnection(ctx, findConnection(ctx.store, ctx.workspace.id, KIND)),

@@ -2,7 +2,7 @@
 import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
-import { checkAccounts } from '../integrations/zernio-connection.ts'
+import { checkConnections } from '../integrations/keep-checked.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
 import { startZernio, type ZernioStandIn } from '../testing/zernio/stand-in.ts'
 
@@ -75,10 +75,10 @@ it('connects beside a TikTok account that its network refuses, and tells how the
 it('notices by itself that a network signed an account out', async () => {
   const { state } = await connected()
   zernio.accounts.accounts[0]!.isActive = false
-  await checkAccounts(at.services)
+  await checkConnections(at.services)
   expect((await state()).accounts[0]?.status).toBe('active')
   ahead = 2 * 60 * 60 * 1000
-  await checkAccounts(at.services)
+  await checkConnections(at.services)
   expect((await state()).accounts[0]?.status).toBe('disconnected')
   zernio.accounts.accounts[0]!.isActive = true
 })
