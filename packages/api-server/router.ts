@@ -32,6 +32,7 @@ import { prepareWorkspaceOperation } from './business-operations/prepare-operati
 import {
   listWorkspaceOperationActions,
   proposeWorkspaceOperation,
+  renewOperationProposal,
 } from './business-operations/propose-operation.ts'
 import { registerWorkspaceOperation } from './business-operations/register-operation.ts'
 import {
@@ -393,6 +394,7 @@ export const appRouter = router({
   disableWorkspaceOperation,
   prepareWorkspaceOperation,
   proposeWorkspaceOperation,
+  renewOperationProposal,
   listWorkspaceOperationActions,
   resolveWorkspaceOperation,
 

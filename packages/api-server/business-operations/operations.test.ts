@@ -2,7 +2,7 @@
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import type { OperationPreparation } from '@quorvane/operating-contracts'
+import { DAY_MS, type OperationPreparation } from '@quorvane/operating-contracts'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { checkConnections } from '../integrations/keep-checked.ts'
 import { MARINA_QUERY } from '../testing/company-database.ts'
@@ -199,15 +199,22 @@ it('does nothing to a record that changed after the review', async () => {
   expect(systems.toolServer.state.calls).toEqual([])
 })
 
-it('lets an expired review neither be proposed nor approved', async () => {
-  await propose()
+it('lets an expired review neither be proposed nor approved, but prepared anew', async () => {
+  const { arguments: given } = await propose()
   const { preparationId } = await prepare()
-  clock = 25 * 60 * 60 * 1000
+  clock = 8 * DAY_MS
   await expect(approve()).rejects.toThrow('This review expired')
   await expect(client.proposeWorkspaceOperation.mutate({ ...place, preparationId })).rejects.toThrow(
     'expired',
   )
-  expect((await proposal()).status).toBe('Pending')
+  await systems.database.run(`UPDATE marinas SET credit_cents = 501 WHERE id = 'marina-1'`)
+  await client.renewOperationProposal.mutate({ ...place, actionId: (await proposal()).id })
+  const { items } = await client.listWorkspaceOperationActions.query(place)
+  expect(items.map(({ status }) => status)).toEqual(['Pending', 'Superseded'])
+  const { id: actionId, actionHash: expectedActionHash, preview } = items[0]!
+  expect(preview!.preparation).toMatchObject({ arguments: given, target: { facts: { credit_cents: '501' } } })
+  await client.decideAction.mutate({ actionId, decision: 'approve', expectedActionHash })
+  expect(await credit()).toBe(751)
 })
 
 it('refuses an approval once the operation was disabled, and runs it again only from a new review', async () => {

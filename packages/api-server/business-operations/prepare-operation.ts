@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { type OperationPreparation, validateOperationArguments } from '@quorvane/operating-contracts'
+import { DAY_MS, type OperationPreparation, validateOperationArguments } from '@quorvane/operating-contracts'
 import { ZodError, z } from 'zod'
 import type { Services } from '../context.ts'
 import { faultOf } from '../input-faults.ts'
@@ -13,8 +13,8 @@ import { definitionOf, findOperation, requireAvailable, targetOf } from './opera
 import type { PreparedOperation } from './records.ts'
 import { readTarget } from './target.ts'
 
-/** Long enough to be approved the next morning: the record is compared again before anything happens. */
-const LIFETIME = 24 * 60 * 60 * 1000
+/** Long enough to be approved after a few days off: the record is compared again before anything happens. */
+const LIFETIME = 7 * DAY_MS
 
 export const preparationInput = z.object({
   operationId: idOf('operations'),

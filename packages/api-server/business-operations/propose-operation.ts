@@ -4,12 +4,14 @@ import type { Services } from '../context.ts'
 import { findConversationIn } from '../conversations/conversation.ts'
 import type { ActionRow } from '../decisions/action-row.ts'
 import { type ExecutionRow, executionRecord } from '../decisions/execution.ts'
-import { propose } from '../decisions/propose.ts'
-import { notFound } from '../refusal.ts'
+import { propose, replace } from '../decisions/propose.ts'
+import { checked, notFound, Refusal } from '../refusal.ts'
+import { owned } from '../store/owned.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Touch } from '../store/store.ts'
 import { inWorkspaceById } from '../trpc.ts'
-import { requireFresh } from './operation.ts'
+import { findOperation, requireFresh } from './operation.ts'
+import { prepareOperation } from './prepare-operation.ts'
 import type { OperationProposal } from './records.ts'
 
 interface PreparationRow {
@@ -33,6 +35,28 @@ export const proposeWorkspaceOperation = inWorkspaceById
       proposeOperation(ctx, touch, { workspaceId: workspace.id, missionId }, preparationId)
     }),
   )
+
+/** Asks for the same once more, on the record as it is now, in the place of a proposal that went out of date. */
+export const renewOperationProposal = inWorkspaceById
+  .input(z.object({ actionId: idOf('actions') }))
+  .mutation(async ({ ctx, input }): Promise<void> => {
+    const { store, workspace } = ctx
+    const waiting = () => {
+      const action = owned<ActionRow>(store, ctx.account.id, 'actions', input.actionId)
+      if (action.status !== 'Pending') throw new Refusal('CONFLICT', 'This was already decided.')
+      return action
+    }
+    const { preparation } = checked(operationActionSchema, JSON.parse(waiting().payload))
+    const { operationId, arguments: given } = preparation
+    const { version_id: versionId } = findOperation(store, workspace.id, operationId)
+    const renewed = await prepareOperation(ctx, workspace.id, { operationId, versionId, arguments: given })
+    store.write(touch => {
+      const action = waiting()
+      replace(store, touch, workspace.id, [action])
+      const place = { workspaceId: workspace.id, missionId: action.mission_id }
+      proposeOperation(ctx, touch, place, renewed.preparationId)
+    })
+  })
 
 /** Puts the prepared operation before the founder; a repeated request finds it there. */
 export function proposeOperation(

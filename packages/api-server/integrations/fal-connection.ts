@@ -52,7 +52,8 @@ export const saveFalConnection = inWorkspaceById
 export const checkFal: Look = (services, row) => check(services, secretOf(services, row)!)
 
 export const checkFalConnection = inWorkspaceById.mutation(
-  async ({ ctx }): Promise<FalConnection> => falRecord(await checkOnly(ctx, ctx.workspace.id, KIND, checkFal)),
+  async ({ ctx }): Promise<FalConnection> =>
+    falRecord(await checkOnly(ctx, ctx.workspace.id, KIND, checkFal)),
 )
 
 export const removeFalConnection = inWorkspaceById.mutation(({ ctx }): void =>

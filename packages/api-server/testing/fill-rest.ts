@@ -10,6 +10,7 @@ export function fillRest(store: Store, workspaceId: string, missionId: string, m
   store.insert('ad_ceilings', { ...own, currency: marker, cents: 1, revision: 1 })
   store.insert('ad_spend', { ...own, ad_id: ad.id, day: at.slice(0, 10), cents: 1 })
   store.insert('creative_policies', { ...own, policy: JSON.stringify(policy) })
+  store.insert('former_connections', { ...own, slug: marker, id: randomUUID() })
   store.insert('initiatives', { ...own, id: missionId, non_goals: JSON.stringify([marker]) })
   store.insert('outcomes', {
     ...own,

@@ -22,6 +22,14 @@ async function registration({ founder, place, keys, statement }: Company) {
   }
 }
 
+async function credit(company: Company) {
+  const { founder, place } = company
+  await founder.registerWorkspaceOperation(await registration(company))
+  const [operation] = await founder.listWorkspaceOperations(place)
+  const { operationId, versionId } = operation!
+  return { ...place, operationId, versionId, arguments: { marina: 'marina-1', cents: 250 } }
+}
+
 async function customer({ founder, own, keys, desk }: Company) {
   const { id: connectionId } = await founder.saveCompanyMcpConnection(keys.desk)
   desk.writes(crypto.randomUUID(), 'Where is my berth?')
@@ -54,12 +62,13 @@ export const ofConnections: Requests = {
   removeLinearConnection: linear,
   importLinearWork: async company => ({ ...(await importable(company)), operationId: 'import' }),
   registerWorkspaceOperation: registration,
-  async prepareWorkspaceOperation(company) {
+  prepareWorkspaceOperation: credit,
+  async renewOperationProposal(company) {
     const { founder, place } = company
-    await founder.registerWorkspaceOperation(await registration(company))
-    const [operation] = await founder.listWorkspaceOperations(place)
-    const { operationId, versionId } = operation!
-    return { ...place, operationId, versionId, arguments: { marina: 'marina-1', cents: 250 } }
+    const { preparationId } = await founder.prepareWorkspaceOperation(await credit(company))
+    await founder.proposeWorkspaceOperation({ ...place, preparationId })
+    const { items } = await founder.listWorkspaceOperationActions(place)
+    return { ...place, actionId: items[0]!.id }
   },
   saveCxNotes: async ({ own }) => ({ ...own, content: 'Be kind.', expectedRevision: '', reason: '' }),
   syncCxConnection: customer,

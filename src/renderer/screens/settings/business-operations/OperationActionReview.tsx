@@ -18,7 +18,7 @@ export function OperationActionReview({
   executionEnabled: boolean
 }) {
   const { id, actionHash, status, preview, execution } = action
-  const { busy, approve, reject, resolve } = useOperatingActions()
+  const { busy, approve, reject, renew, resolve } = useOperatingActions()
   const [error, setError] = useState<{ words: string; reason: string; place: string | null } | null>(null)
   const [queued, setQueued] = useState(false)
   const expired = usePreparationExpired(preview?.preparation.expiresAt)
@@ -66,6 +66,15 @@ export function OperationActionReview({
             <Button disabled={busy} onClick={() => void decide(() => reject(id))}>
               Reject proposal
             </Button>
+            {/* Also for an operation that changed, which only a refused approval tells. */}
+            {(expired || error) && preview && (
+              <Button
+                disabled={busy}
+                onClick={() => void send(() => renew(id), 'A new review could not be prepared.')}
+              >
+                Prepare a new review
+              </Button>
+            )}
             <Button
               variant="primary"
               disabled={busy || expired || !executionEnabled || !preview || !actionHash}

@@ -99,6 +99,8 @@ export function useOperatingActions() {
       guarded(workspace => api.prepareWorkspaceOperation.mutate({ workspaceId: workspace, ...operation })),
     propose: (prepared: { preparationId: string; discussionId?: string }) =>
       guarded(workspace => api.proposeWorkspaceOperation.mutate({ workspaceId: workspace, ...prepared })),
+    renew: (actionId: string) =>
+      guarded(workspace => api.renewOperationProposal.mutate({ workspaceId: workspace, actionId })),
     reject: (actionId: string) => guarded(() => api.decideAction.mutate({ actionId, decision: 'reject' })),
     approve: (actionId: string, expectedActionHash: string) =>
       guarded(() => api.decideAction.mutate({ actionId, decision: 'approve', expectedActionHash })),

@@ -141,6 +141,14 @@ test.each<[string, Partial<OperationProposal>, boolean, string]>([
   expect(screen.getByRole('button', { name: 'Reject proposal' })).toBeEnabled()
 })
 
+test('an expired review is prepared anew by one press', async () => {
+  const expired = proposal({ preview: { preparation: preparation({ expiresAt: '2026-01-01T00:00:00Z' }) } })
+  const { user, called } = review(expired, { renewOperationProposal: null })
+  await user.click(screen.getByRole('button', { name: 'Prepare a new review' }))
+  const input = { workspaceId: WORKSPACE.id, actionId: expired.id }
+  expect(called('renewOperationProposal')).toMatchObject([{ input }])
+})
+
 test('a review expires while it is looked at', () => {
   vi.useFakeTimers()
   const expiresAt = new Date(Date.now() + 1500).toISOString()
