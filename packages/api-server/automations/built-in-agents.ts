@@ -1,13 +1,14 @@
 // The agents that every workspace has from its first day.
 import { randomUUID } from 'node:crypto'
-import { type AutomationConfig, cronOfBrief } from '@quorvane/operating-contracts'
+import { type AutomationConfig, builtInOf, cronOfBrief } from '@quorvane/operating-contracts'
 import { timezoneOf } from '../account/clock.ts'
 import { chooseModel } from '../engine-models.ts'
 import type { Store } from '../store/store.ts'
 import { type AutomationRow, configOf, purposeOf } from './automation.ts'
 import { nextRun } from './schedule.ts'
 
-const common = { version: 2 as const, ...chooseModel() }
+const TOOL = chooseModel()
+const common = { version: 2 as const, ...TOOL }
 const brief = { version: 1 as const, cadence: 'daily' as const, times: ['07:00'], email: true }
 const weekly = {
   version: 1 as const,
@@ -52,6 +53,12 @@ const AGENTS: AutomationConfig[] = [
     guidance: `Write my weekly brief; your last message is the brief itself, so save no document for it. Say in two sentences how the week went. Then how each initiative moved towards its outcome, what the company's numbers did and why, and what customers wrote more than once. End with the one to three things that would matter most next week, each with its link and what you would do. Leave out what I decided and saw myself. It should read in five minutes.`,
   },
 ]
+
+/** None where it is still a built-in agent's first one, which nobody chose. */
+export const chosenTool = (config: AutomationConfig) =>
+  builtInOf(config) && config.engine === TOOL.engine && config.model === TOOL.model
+    ? null
+    : { engine: config.engine, model: config.model }
 
 /** Wanted from the first day; a look back at the week is for founders who ask for it. */
 const isOnAtFirst = (config: AutomationConfig) => purposeOf(config) !== 'weekly'

@@ -5,6 +5,7 @@ import { Refusal } from '../refusal.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { openRun, speak } from '../turns/speak.ts'
 import { type AutomationRow, configOf } from './automation.ts'
+import { chosenTool } from './built-in-agents.ts'
 
 export type Trigger = 'schedule' | 'event' | 'founder'
 
@@ -29,14 +30,13 @@ export function startRun(
   about: { eventId?: string; caseId?: string } = {},
 ) {
   const config = configOf(automation)
-  const { name, engine, model, guidance } = config
+  const { name, guidance } = config
   const conversationId = createConversation(store, {
     workspaceId: automation.workspace_id,
     kind: 'observation' in config ? 'observation' : 'automation',
     title: name,
     objective: guidance,
-    engine,
-    model,
+    ...chosenTool(config),
     subjectId: automation.id,
   })
   beginInvestigation(store, conversationId, about)

@@ -2,7 +2,6 @@ import { type ConversationRow, conversationById, nameOf } from '../conversations
 import { addEvent } from '../conversations/events.ts'
 import { addLink } from '../conversations/links.ts'
 import { openConversation } from '../conversations/open-conversation.ts'
-import { chooseModel } from '../engine-models.ts'
 import type { Means } from '../means.ts'
 import type { Engine } from '../records.ts'
 import { Refusal } from '../refusal.ts'
@@ -33,17 +32,15 @@ export interface NewBuild {
 
 export function startBuild({ store, runners }: Means, touch: Touch, build: NewBuild): string {
   const { initiative } = build
-  const chosen = chooseModel(
-    build.engine ?? (build.model ? undefined : initiative?.engine),
-    build.model ?? (build.engine ? undefined : initiative?.model),
-  )
+  const { engine, model } = build.engine || build.model || !initiative ? build : initiative
   const why = build.mustRun && hindrance(runners.deviceOf(build.accountId))
   if (why) throw new Refusal('PRECONDITION_FAILED', why)
   const proposedDesign = build.taskId ? takeTask(store, touch, build.workspaceId, build.taskId) : null
   const folder = build.workingDirectory || initiative?.working_directory || null
   const id = openConversation(store, touch, {
     ...build,
-    ...chosen,
+    engine,
+    model,
     userId: build.accountId,
     kind: 'build',
     stage: 'Executing',

@@ -17,7 +17,8 @@ type Changed = Partial<
 
 export const changeConversation = (store: Store, conversation: ConversationRow, changed: Changed): void =>
   store.write(touch => {
-    for (const [column, value] of Object.entries(changed))
+    const isChoice = changed.model !== undefined
+    for (const [column, value] of Object.entries({ ...changed, ...(isChoice && { tool_chosen: 1 }) }))
       store.run(`UPDATE conversations SET ${column} = ? WHERE id = ?`, value, conversation.id)
     touchConversation(store, touch, conversation)
   })

@@ -17,6 +17,8 @@ export interface ConversationRow {
   stage: MissionStage
   engine: Engine
   model: string
+  /** Until somebody chose the agent tool, each turn takes one that is ready. */
+  tool_chosen: 0 | 1
   effort: string | null
   device: 'cloud' | 'desktop'
   working_directory: string | null

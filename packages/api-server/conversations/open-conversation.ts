@@ -36,6 +36,7 @@ export function createConversation(store: Store, conversation: NewConversation):
     objective: conversation.objective,
     stage: conversation.stage,
     ...chooseModel(conversation.engine, conversation.model),
+    tool_chosen: conversation.engine || conversation.model ? 1 : 0,
     effort: conversation.effort,
     working_directory: conversation.workingDirectory || null,
     initiative_id: conversation.initiativeId,

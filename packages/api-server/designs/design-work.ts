@@ -14,7 +14,7 @@ export const designWork: DeviceWork<'design', DesignJobRow, { jobId: string }> =
   isOpen: `d.status IN ('queued', 'running')`,
   needs: 'studio',
 
-  begun: touchDesign,
+  begun: (store, touch, job) => touchDesign(store, touch, job),
   given: (_store, { id }) => ({ jobId: id }),
   // One that brought something delivered it before.
   ended: (store, id, end) =>

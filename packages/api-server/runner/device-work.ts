@@ -4,6 +4,9 @@ import type { OwnedTable } from '../store/owned.ts'
 import type { Store, Touch } from '../store/store.ts'
 import type { DeviceInfo, Home } from './runners.ts'
 
+/** The device that takes work up. */
+export type Taker = Pick<DeviceInfo, 'kind' | 'probes'>
+
 /** What the records of every kind have. */
 export interface WorkRow {
   id: string
@@ -32,7 +35,7 @@ export interface DeviceWork<Kind extends string = string, Row extends WorkRow = 
   /** Where it would best go on. */
   home?(store: Store, row: Row): Home
   /** A device took it up. */
-  begun?(store: Store, touch: Touch, row: Row, device: Home['device']): void
+  begun?(store: Store, touch: Touch, row: Row, device: Taker): void
   /** All that the device needs for it. */
   given(store: Store, row: Row, deviceId: string): Given
   /** The device can't go on with it, or has done what it could; what it delivered before counts. */

@@ -20,9 +20,12 @@ let token: string
 let sessionId: string
 let run: string
 
+/** No device is given up here because the machine is busy. */
+const PATIENT = { runnerReturnMs: 60_000 }
+
 beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), 'quorvane-devices-'))
-  server = await startTestServer({ folder })
+  server = await startTestServer({ folder, ...PATIENT })
   ;({ token } = await server.founder('ada@example.com'))
 })
 afterEach(async () => {
@@ -87,7 +90,7 @@ it.each(ACTS)('tells it too when the server was restarted and the founder meanwh
   await founderDoes[act]()
   const port = Number(new URL(server.address).port)
   await server.close()
-  server = await startTestServer({ folder, port })
+  server = await startTestServer({ folder, port, ...PATIENT })
   const back = await connectAs({ running: [run, 'a question that died'], asking: ['p1'] })
   const cancelled = () => back.heard.flatMap(item => (item.kind === 'cancel' ? [item.executionId] : []))
   await until(() => back.kinds().length > 1 && cancelled().includes('a question that died'))

@@ -1,32 +1,27 @@
 import { z } from 'zod'
 import type { Services } from '../context.ts'
-import { chooseModel } from '../engine-models.ts'
 import type { Engine } from '../records.ts'
 import { signedIn } from '../trpc.ts'
+import { readyTool, TOOLS } from './ready-tool.ts'
 import type { NativeRuntimes } from './records.ts'
 import type { DeviceInfo } from './runners.ts'
 
-const PREFERRED = ['claude', 'codex', 'deepseek'] as const
-
-/** What setup runs on: the first agent tool that is ready on the founder's device. */
-export function setupEngine({ runners }: Pick<Services, 'runners'>, accountId: string) {
-  const probes = runners.deviceOf(accountId)?.probes
-  const engine = PREFERRED.find(engine => probes?.[engine]?.state === 'ready')
-  return engine ? chooseModel(engine) : null
-}
+/** What setup runs on. */
+export const setupEngine = ({ runners }: Pick<Services, 'runners'>, accountId: string) =>
+  readyTool(runners.deviceOf(accountId)?.probes)
 
 /** What a device said this recently is still true. */
 const FRESH_MS = 5000
 
 const isFresh = ({ probedAt }: DeviceInfo, now: Date) => now.getTime() - probedAt.getTime() < FRESH_MS
 
-const probes = z.partialRecord(z.enum(PREFERRED), z.object({ state: z.string(), detail: z.string() }))
+const probes = z.partialRecord(z.enum(TOOLS), z.object({ state: z.string(), detail: z.string() }))
 
 /** The founder may just have installed a tool or signed in to it, so a device with a tool that isn't ready looks again. */
 async function lookAgain({ runners, store }: Pick<Services, 'runners' | 'store'>, accountId: string) {
   const device = runners.deviceOf(accountId)
   if (!device?.capabilities.includes('agent') || isFresh(device, store.now())) return
-  if (PREFERRED.every(engine => device.probes[engine]?.state === 'ready')) return
+  if (TOOLS.every(engine => device.probes[engine]?.state === 'ready')) return
   const asked = runners.ask(accountId, executionId => ({ kind: 'probes', executionId }), { timeout: 3000 })
   const told = probes.safeParse(await asked.catch(() => null))
   if (told.success) Object.assign(device, { probes: told.data, probedAt: store.now() })

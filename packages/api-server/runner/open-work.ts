@@ -2,8 +2,7 @@
 import { notFound, Refusal } from '../refusal.ts'
 import { owned } from '../store/owned.ts'
 import type { Store } from '../store/store.ts'
-import type { DeviceWork, WorkRow } from './device-work.ts'
-import type { Home } from './runners.ts'
+import type { DeviceWork, Taker, WorkRow } from './device-work.ts'
 import { WORKS } from './works.ts'
 
 export interface OpenWork {
@@ -37,7 +36,7 @@ export const claimWork = (
   store: Store,
   { work, row }: ReturnType<typeof findWork>,
   deviceId: string,
-  device: Home['device'],
+  device: Taker,
 ): unknown =>
   store.write(touch => {
     if (waits({ work, row })) {
@@ -50,5 +49,10 @@ export const claimWork = (
       work.begun?.(store, touch, row, device)
     } else if (row.device_id !== deviceId || !openWork(store, 'd.id = ?', row.id).length)
       throw new Refusal('CONFLICT', `This ${work.kind} no longer waits for a device.`)
-    return work.given(store, row, deviceId)
+    // As it is now that it has begun.
+    return work.given(
+      store,
+      store.get<WorkRow>(`SELECT * FROM ${work.table} WHERE id = ?`, row.id)!,
+      deviceId,
+    )
   })

@@ -42,8 +42,8 @@ export const claimRunnerWork = signedIn
   .input(z.object({ executionId: work, deviceId: madeId }))
   .mutation(({ ctx: { store, runners, account }, input: { executionId, deviceId } }): ClaimedWork => {
     const found = findWork(store, account.id, executionId)
-    const kind = runners.connected(account.id, deviceId)?.kind ?? 'desktop'
-    const given = claimWork(store, found, deviceId, kind)
+    const device = runners.connected(account.id, deviceId) ?? { kind: 'desktop' as const, probes: {} }
+    const given = claimWork(store, found, deviceId, device)
     runners.claimed(account.id, deviceId, executionId)
     return { [found.work.kind]: given }
   })

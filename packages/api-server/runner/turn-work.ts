@@ -1,4 +1,4 @@
-import { conversationById } from '../conversations/conversation.ts'
+import { type ConversationRow, conversationById } from '../conversations/conversation.ts'
 import { roomOf } from '../conversations/room.ts'
 import type { Store } from '../store/store.ts'
 import { endTurn } from '../turns/end-turn.ts'
@@ -7,11 +7,27 @@ import { hasWaitingWords, takeWords } from '../turns/speak.ts'
 import { touchConversation } from '../turns/touch-conversation.ts'
 import type { DeviceWork } from './device-work.ts'
 import { hindrance } from './hindrance.ts'
+import { readyTool } from './ready-tool.ts'
 import type { TurnRequest } from './records.ts'
+import type { DeviceInfo } from './runners.ts'
 import { turnRequest } from './turn-request.ts'
 
 const end = (store: Store, runId: string, told: TurnEnd) =>
   store.write(touch => void endTurn(store, touch, runId, told))
+
+/** A founder with one agent tool alone is never asked to install another for what Quorvane begins by itself. */
+function takeTool(store: Store, { id, engine }: ConversationRow, run: RunRow, probes: DeviceInfo['probes']) {
+  const ready = probes[engine]?.state === 'ready' ? null : readyTool(probes)
+  if (!ready) return
+  // Another agent doesn't know what this one remembers; it is told the history instead.
+  store.run(
+    'UPDATE conversations SET engine = ?, model = ?, agent_session = NULL WHERE id = ?',
+    ready.engine,
+    ready.model,
+    id,
+  )
+  store.run('UPDATE runs SET engine = ?, model = ? WHERE id = ?', ready.engine, ready.model, run.id)
+}
 
 export const turnWork: DeviceWork<'turn', RunRow, TurnRequest> = {
   kind: 'turn',
@@ -25,7 +41,8 @@ export const turnWork: DeviceWork<'turn', RunRow, TurnRequest> = {
   home: (store, run) => conversationById(store, run.conversation_id),
   begun(store, touch, run, device) {
     const conversation = conversationById(store, run.conversation_id)
-    store.run('UPDATE conversations SET device = ? WHERE id = ?', device, conversation.id)
+    store.run('UPDATE conversations SET device = ? WHERE id = ?', device.kind, conversation.id)
+    if (!conversation.tool_chosen) takeTool(store, conversation, run, device.probes)
     takeWords(store, run)
     touchConversation(store, touch, conversation)
     roomOf(conversation.kind).turnChanged?.(store, touch, conversation)

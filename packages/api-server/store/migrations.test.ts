@@ -87,6 +87,7 @@ it('never edits a step that founders’ folders have taken', () => {
     '693ca07ed60bf454',
     '42f458b2a04a985e',
     '89bb6f016430f679',
+    '9cfb7f1ed0383f4c',
   ])
 })
 

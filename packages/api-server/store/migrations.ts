@@ -851,4 +851,9 @@ export const MIGRATIONS = [
         AND m.written_at <= case_events.created_at ORDER BY m.written_at DESC, m.rowid DESC LIMIT 1))
     WHERE kind = 'suggestion';
   `,
+  `
+  -- Work that begins by itself takes whichever agent tool is ready, unless somebody chose one.
+  ALTER TABLE conversations ADD COLUMN tool_chosen INTEGER NOT NULL DEFAULT 1;
+  UPDATE conversations SET tool_chosen = 0 WHERE kind = 'production';
+  `,
 ]

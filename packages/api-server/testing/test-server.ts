@@ -7,6 +7,7 @@ import { EventSource } from 'eventsource'
 import type { Services } from '../context.ts'
 import { type ApiServerOptions, createApiServer } from '../create-api-server.ts'
 import { FAL } from '../integrations/fal/ask-fal.ts'
+import type { Engine } from '../records.ts'
 import type { AppRouter } from '../router.ts'
 import type { RunnerItem, TurnRequest } from '../runner/records.ts'
 
@@ -96,13 +97,22 @@ export interface TestDevice {
   kind?: 'cloud' | 'desktop'
   running?: string[]
   asking?: string[]
+  /** The agent tools that are ready there. */
+  tools?: Engine[]
   /** Takes all the work that it is offered. */
   claims?: boolean
 }
 
 /** Connects a device that can run agents, and collects what it hears and the turns that it is given. */
 export async function connectDevice(client: Client, device: TestDevice = {}) {
-  const { deviceId = 'mac', kind = 'desktop', running = [], asking = [], claims = true } = device
+  const {
+    deviceId = 'mac',
+    kind = 'desktop',
+    running = [],
+    asking = [],
+    tools = ['claude', 'codex'],
+    claims = true,
+  } = device
   const heard: RunnerItem[] = []
   const turns: TurnRequest[] = []
   const ready = { state: 'ready', detail: 'Ready' }
@@ -113,7 +123,7 @@ export async function connectDevice(client: Client, device: TestDevice = {}) {
       kind,
       appVersion: '0.1.0',
       capabilities: ['agent', 'studio'],
-      probes: { claude: ready, codex: ready },
+      probes: Object.fromEntries(tools.map(tool => [tool, ready])),
       running,
       asking,
     },

@@ -1,0 +1,65 @@
+// Work that begins by itself, for a founder with one agent tool alone.
+import { randomUUID } from 'node:crypto'
+import { afterEach, beforeEach, expect, it } from 'vitest'
+import { connectDevice, startTestServer, type TestServer, until } from '../testing/test-server.ts'
+
+let server: TestServer
+let founder: Awaited<ReturnType<TestServer['founder']>>
+let device: Awaited<ReturnType<typeof connectDevice>>
+beforeEach(async () => {
+  server = await startTestServer()
+  founder = await server.founder('ada@example.com')
+  device = await connectDevice(founder.client, { tools: ['codex'] })
+})
+afterEach(() => server.close())
+
+const client = () => founder.client
+const slug = () => ({ workspaceSlug: founder.workspaceSlug })
+const brief = {
+  version: 1 as const,
+  revision: 0,
+  title: 'Map',
+  audience: 'Boaters',
+  message: 'The map is there.',
+  callToAction: 'Look',
+  topic: '',
+  durationSeconds: 10,
+  criteria: [{ id: 'seen', description: 'It is seen.', blocking: true, evidenceKind: 'visual' as const }],
+  referenceMediaIds: [],
+  referenceHashes: {},
+  companySourceVersionIds: [],
+  candidateProjectIds: [],
+}
+
+it.each<[string, 'claude' | 'codex', () => Promise<unknown>]>([
+  [
+    'a film',
+    'codex',
+    async () => {
+      const requestKey = randomUUID()
+      const { runId } = await client().createCreativeRun.mutate({ ...slug(), brief, requestKey })
+      await client().resumeCreativeRun.mutate({ ...slug(), runId, expectedRevision: 0 })
+    },
+  ],
+  [
+    'a built-in agent',
+    'codex',
+    async () => {
+      const { automations } = await client().listAutomations.query(slug())
+      await client().runAutomation.mutate({ ...slug(), id: automations[0]!.id })
+    },
+  ],
+  ['a Build', 'codex', () => client().startBuildSession.mutate({ ...slug(), objective: 'Paint it' })],
+  [
+    'what Claude was chosen for',
+    'claude',
+    () => client().startBuildSession.mutate({ ...slug(), objective: 'Paint it', engine: 'claude' }),
+  ],
+])('gives %s to %s', async (_, engine, begin) => {
+  await begin()
+  await until(() => device.turns.length)
+  expect(device.turns[0]).toMatchObject({
+    engine,
+    model: expect.stringMatching(engine === 'codex' ? /^gpt/ : /^claude/),
+  })
+})
