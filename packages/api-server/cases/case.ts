@@ -85,3 +85,13 @@ export const messagesOfCase = (store: Store, caseId: string) =>
     'SELECT * FROM case_messages WHERE case_id = ? ORDER BY written_at, rowid',
     caseId,
   )
+
+/** By its id, or by its time and words where the system numbers them anew. */
+export const isSaidIn = (
+  store: Store,
+  caseId: string,
+  { id, at, content }: { id?: string; at: string; content: string },
+) =>
+  messagesOfCase(store, caseId).some(
+    known => known.id === `${caseId} ${id}` || (known.written_at === at && known.content === content),
+  )

@@ -5,6 +5,7 @@ import { isUnchanged } from '../integrations/connection.ts'
 import { Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
 import { type KnownSource, supportSourcesOf, withSupportSource } from './known-sources.ts'
+import { followMovedSource } from './moved-source.ts'
 import { keepConversation } from './receive-case.ts'
 import { settleShown } from './shown.ts'
 
@@ -86,10 +87,13 @@ export async function importPage(
     const page = await withSupportSource(services, known, source => source.page(earlier?.cursor ?? null))
     if (page.more && (!page.cursor || page.cursor === earlier?.cursor))
       throw new Refusal('BAD_REQUEST', 'The support source names no next page, so the import can’t go on.')
+    // On its own: it holds also where the source turns out to be paused.
+    if (!earlier?.initial_scan_done && known.kind === 'company-mcp' && isUnchanged(store, known.connection))
+      store.write(touch => followMovedSource(store, touch, place, page.conversations))
     return store.write(touch => {
       requireWanted()
       // A backlog is history; only what comes after it is news for the agent.
-      const wakes = earlier?.initial_scan_done === 1
+      const wakes = importOf(store, workspaceId, place.source)?.initial_scan_done === 1
       const kept = page.conversations.filter(conversation => {
         settleShown(services, touch, place, conversation)
         return keepConversation(store, touch, place, conversation, { wakes })

@@ -121,6 +121,18 @@ it('reads nothing before the founder says that customers write there', async () 
   expect(await sync()).toEqual({ imported: 1, more: false, skipped: false })
 })
 
+it('is the same mailbox when it is connected again with capital letters', async () => {
+  await use()
+  comes('1', 'ann@example.com', 'Is a berth free?')
+  await sync()
+  const { id: workspaceId } = (await at.founder.listWorkspaces()).find(
+    ({ slug }) => slug === own.workspaceSlug,
+  )!
+  await at.founder.saveGmailConnection({ workspaceId, email: 'Ada@Harbour.example', password: 'abcd' })
+  expect(await sync()).toMatchObject({ imported: 0 })
+  expect(await listed()).toHaveLength(1)
+})
+
 /** As Google writes it over letters to an address that several people read. */
 const GROUP = [
   'Precedence: list',

@@ -4,7 +4,7 @@ import { actionHash } from '../decisions/action-hash.ts'
 import { plainText } from '../integrations/plain-text.ts'
 import type { SourceConversation } from '../integrations/tool-server/support-tools.ts'
 import type { Store, Touch } from '../store/store.ts'
-import { type CaseRow, messagesOfCase } from './case.ts'
+import { type CaseRow, isSaidIn } from './case.ts'
 import { changeCase } from './change-case.ts'
 import { wakeSupport } from './wake-support.ts'
 
@@ -85,9 +85,7 @@ export function keepConversation(
     conversation.id,
   )
   const latest = reported.messages.at(-1)
-  const isNew =
-    latest !== undefined &&
-    !(known && messagesOfCase(store, known.id).some(({ id }) => id === `${known.id} ${latest.id}`))
+  const isNew = latest !== undefined && !(known && isSaidIn(store, known.id, latest))
   const isUnanswered = latest?.author === 'customer'
   const origin: Origin = {
     source,

@@ -1,7 +1,7 @@
 // The inbox against a real support desk: what customers write comes in, and what the founder approves goes out once.
 import { randomUUID } from 'node:crypto'
 import type { CaseCommand } from '@quorvane/operating-contracts'
-import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, it, onTestFinished } from 'vitest'
 import { beginDueRuns } from '../automations/begin-due-runs.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
 import { type SupportDesk, startSupportDesk } from '../testing/support-tool-server.ts'
@@ -104,6 +104,30 @@ it.each<[string, () => Promise<unknown>]>([
     'changed meanwhile',
   )
   expect(await listed()).toEqual([])
+})
+
+it('knows its tool server again under another address, and takes another one for another', async () => {
+  desk.writes('a', 'Where is my refund?')
+  await sync()
+  const { id: caseId } = await open()
+  await at.founder.resolveCase({ ...own, caseId })
+  const moveTo = ({ url, token }: Pick<SupportDesk, 'url' | 'token'>) =>
+    at.founder.saveCompanyMcpConnection({ ...place, url, token })
+  await moveTo({ ...desk, url: desk.url.replace('127.0.0.1', 'localhost') })
+  desk.writes('b', 'Is a berth free?')
+  await sync()
+  expect(await listed('resolved')).toMatchObject([{ id: caseId }])
+  // It was never a new backlog, so what came meanwhile is news.
+  expect(await listed()).toMatchObject([{ investigation: { status: 'queued' } }])
+  expect(await at.founder.getCase({ caseId })).toMatchObject({ source: { unavailableAt: null } })
+
+  const other = await startSupportDesk()
+  onTestFinished(() => other.close())
+  other.writes('a', 'Do you sell boats?')
+  await moveTo(other)
+  await sync()
+  expect(await listed()).toHaveLength(2)
+  expect(await listed('resolved')).toHaveLength(1)
 })
 
 it('starts the founder’s own agent with what it listens to in a source, also one that was connected anew', async () => {

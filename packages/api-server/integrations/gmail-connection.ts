@@ -69,6 +69,8 @@ export const saveGmailConnection = inWorkspaceById
       email: z
         .email('Enter the mailbox’s address.')
         .max(320)
+        // However it is typed, it is the same mailbox.
+        .toLowerCase()
         .meta({ examples: ['ada@example.com'] }),
       // Google shows it in four groups.
       password: z

@@ -88,6 +88,7 @@ it('never edits a step that founders’ folders have taken', () => {
     '42f458b2a04a985e',
     '89bb6f016430f679',
     '9cfb7f1ed0383f4c',
+    '1ca1444ce5dc16e6',
   ])
 })
 
@@ -360,6 +361,28 @@ it('lets agents listen again whose source was disconnected and connected anew', 
   ])
   expect(store.all('SELECT workspace_id, slug, id FROM former_connections')).toEqual([
     { workspace_id: 'still away', slug: 'company-mcp', id: 'gone' },
+  ])
+  store.close()
+})
+
+it('knows a mailbox again that was typed with capital letters, and goes on where it was read last', () => {
+  const row = (id: string, source: string, thread: string) =>
+    `INSERT INTO cases (id, workspace_id, title, customer_ref, topic, state, revision, reported_at, updated_at, source, external_id)
+       VALUES ('${id}', 'w', 'x', '', '', 'open', 1, '', '', 'mailto:${source}', '${thread}');`
+  writtenBy(
+    MIGRATIONS.findIndex(step => step.includes('however its address is typed')),
+    `INSERT INTO accounts (id, email, created_at) VALUES ('a', 'ada@example.com', '');
+     INSERT INTO workspaces (id, owner_id, slug, name, created_at) VALUES ('w', 'a', 'harbour', 'Harbour', '');
+     INSERT INTO support_imports (workspace_id, source, cursor, last_completed_at)
+       VALUES ('w', 'mailto:ada@x.example', 'old', '2026-01-01'), ('w', 'mailto:Ada@x.example', 'new', '2026-02-01');
+     ${row('before', 'ada@x.example', '1')} ${row('twice', 'ada@x.example', '2')} ${row('again', 'Ada@x.example', '2')}`,
+  )
+  const store = new Store(folder, () => new Date())
+  const source = 'mailto:ada@x.example'
+  expect(store.all('SELECT source, cursor FROM support_imports')).toEqual([{ source, cursor: 'new' }])
+  expect(store.all('SELECT id FROM cases WHERE source = ? ORDER BY id', source)).toEqual([
+    { id: 'again' },
+    { id: 'before' },
   ])
   store.close()
 })

@@ -856,4 +856,22 @@ export const MIGRATIONS = [
   ALTER TABLE conversations ADD COLUMN tool_chosen INTEGER NOT NULL DEFAULT 1;
   UPDATE conversations SET tool_chosen = 0 WHERE kind = 'production';
   `,
+  `
+  -- A mailbox is the same however its address is typed. Where it was typed in two ways, the import that ran last goes on,
+  -- and of the cases that came twice those of the other one stay by themselves.
+  UPDATE connections SET configuration = json_set(configuration, '$.email', lower(configuration ->> '$.email'))
+    WHERE kind = 'gmail';
+  CREATE TEMP TABLE typed AS SELECT workspace_id, source, row_number() OVER (
+      PARTITION BY workspace_id, lower(source) ORDER BY ifnull(last_completed_at, '') DESC) AS place
+    FROM support_imports WHERE source LIKE 'mailto:%';
+  UPDATE cases SET source = cases.source || ' (earlier)' FROM typed old JOIN typed last
+      ON last.workspace_id = old.workspace_id AND lower(last.source) = lower(old.source) AND last.place = 1
+    WHERE old.place > 1 AND cases.workspace_id = old.workspace_id AND cases.source = old.source
+      AND EXISTS (SELECT 1 FROM cases twin WHERE twin.workspace_id = cases.workspace_id AND twin.source = last.source
+        AND twin.external_id = cases.external_id);
+  UPDATE cases SET source = lower(source) WHERE source LIKE 'mailto:%';
+  DELETE FROM support_imports WHERE (workspace_id, source) IN (SELECT workspace_id, source FROM typed WHERE place > 1);
+  UPDATE support_imports SET source = lower(source) WHERE source LIKE 'mailto:%';
+  DROP TABLE typed;
+  `,
 ]
