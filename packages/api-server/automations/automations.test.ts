@@ -150,12 +150,28 @@ describe('a schedule', () => {
     await client.cancelAutomationRun.mutate({ workspaceSlug, runId: (await read(id)).latestRun!.id })
     look()
     const { recentRuns, nextRunAt } = await read(id)
-    expect(recentRuns.map(run => run.objective)).toEqual(['Write it well.', 'Write it.'])
+    expect(recentRuns.map(run => run.objective)).toEqual(['Write it well.', 'Write it well.'])
     expect(nextRunAt).toBe('2026-03-06T07:00:00.000Z')
     // Another schedule counts from now.
     at('2026-03-06T07:00:01Z')
     await edit(id, nightly('0 9 * * *'))
     expect((await read(id)).nextRunAt).toBe('2026-03-06T08:00:00.000Z')
+  })
+
+  it('that waits for a device begins with what was chosen last, or not at all once it is off', async () => {
+    const { id } = await save(nightly())
+    at('2026-03-04T08:00:01Z')
+    await edit(id, { ...nightly(), engine: 'codex', model: 'gpt-6.2-sol', guidance: 'Write it well.' })
+    const device = await connectDevice(founder.client)
+    const own = () => device.turns.filter(turn => turn.messages[0]?.content.startsWith('Write it'))
+    await until(() => own().length)
+    expect(own()).toMatchObject([{ engine: 'codex', messages: [{ content: 'Write it well.' }] }])
+    device.disconnect()
+    const other = await save(nightly())
+    await until(async () => !(await founder.client.getNativeRuntimes.query()).executionDevice)
+    at('2026-03-05T08:00:01Z')
+    await edit(other.id, nightly(), { enabled: false })
+    expect((await read(other.id)).recentRuns).toMatchObject([{ status: 'Stopped' }])
   })
 
   it('is not silenced by a clock that ran ahead', async () => {
@@ -380,6 +396,22 @@ describe('a signed event', () => {
     await finish((await read(id)).latestRun!.id)
     look()
     expect((await read(id)).recentRuns).toHaveLength(2)
+  })
+
+  it('starts nothing once the agent no longer listens to its type', async () => {
+    const { id, signingSecret: key = '' } = await save(reactive)
+    await send(id, key, event())
+    await send(id, key, event({ idempotencyKey: 'e2', type: 'order.lost' }))
+    await send(id, key, event({ idempotencyKey: 'e3' }))
+    await edit(id, { ...reactive, eventTypes: ['order.paid'] })
+    for (const runs of [2, 2]) {
+      await founder.client.cancelAutomationRun.mutate({
+        workspaceSlug: founder.workspaceSlug,
+        runId: (await read(id)).latestRun!.id,
+      })
+      look()
+      expect((await read(id)).recentRuns).toHaveLength(runs)
+    }
   })
 
   it('is refused when anything about it is wrong', async () => {

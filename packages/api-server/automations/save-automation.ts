@@ -27,6 +27,7 @@ import { newSalt, signingKey } from './event-signature.ts'
 import { automationRecord } from './list-automations.ts'
 import type { AutomationRecord } from './records.ts'
 import { setNextRun } from './schedule.ts'
+import { letGo, renewWaiting } from './waiting-runs.ts'
 
 const EXAMPLE = {
   version: 2,
@@ -113,7 +114,8 @@ export function writeAutomation(
     )
   else store.insert('automations', { ...row })
   if (!known || !staysDue(known, row, at)) setNextRun(store, row)
-  if (!enabled) letGo(store, touch, row)
+  if (known && !enabled) letGo(store, touch, row)
+  else if (known) renewWaiting(store, known, row)
   touchAutomation(store, touch, row)
   return row
 }
@@ -167,11 +169,4 @@ export function setEnabled(store: Store, touch: Touch, workspace: WorkspaceRow, 
   setNextRun(store, { ...row, enabled })
   if (!enabled) letGo(store, touch, row)
   touchAutomation(store, touch, row)
-}
-
-/** Events that wait for an agent which is switched off: on again, it would work off a pile that nobody sees. */
-function letGo(store: Store, touch: Touch, row: AutomationRow) {
-  store.run('DELETE FROM automation_events WHERE automation_id = ? AND conversation_id IS NULL', row.id)
-  // Whether cases wait for the agent is shown with them.
-  if (builtInOf(configOf(row)) === 'support') touch({ workspaceId: row.workspace_id, entity: 'case' })
 }
