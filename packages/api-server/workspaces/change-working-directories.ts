@@ -1,10 +1,7 @@
-import path from 'node:path'
+import { isWholePath } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { inWorkspace } from '../trpc.ts'
 import { changeWorkingDirectory } from './working-directories.ts'
-
-/** A folder lies on one of the founder's devices, which may write its paths in another way than this machine. */
-const isWholePath = (folder: string) => path.posix.isAbsolute(folder) || /^(?:[a-z]:[\\/]|\\\\)/i.test(folder)
 
 /** One folder at a time, so that two windows, or an agent's new folder, never undo each other's change. */
 export const changeWorkingDirectories = inWorkspace

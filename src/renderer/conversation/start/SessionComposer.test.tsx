@@ -80,6 +80,22 @@ it('wants a folder for a Build, from the system’s dialog if need be', async ()
   expect(screen.getByRole('combobox', { name: 'Working folder' })).toHaveTextContent('new')
 })
 
+it('takes a folder by its path in a plain browser, which can open no dialog', async () => {
+  delete window.desktop
+  const { user, field, onStart } = open({ onPickDirectory: async () => '/code/new' })
+  await user.type(field, 'Go')
+  await user.click(screen.getByRole('combobox', { name: 'Working folder' }))
+  await user.click(screen.getByRole('option', { name: 'Enter a path…' }))
+  const path = screen.getByRole('textbox', { name: 'Folder' })
+  await user.type(path, 'shop')
+  expect(screen.getByRole('button', { name: 'Choose' })).toBeDisabled()
+  await user.clear(path)
+  await user.type(path, ' /code/shop {Enter}')
+  expect(onStart).not.toHaveBeenCalled()
+  await user.click(start())
+  expect(onStart.mock.calls[0]![0].workingDirectory).toBe('/code/shop')
+})
+
 it('waits for the agent’s tool, and says what to do', async () => {
   const { user, field, onStart } = open(
     { workingDirectories: ['/code'] },

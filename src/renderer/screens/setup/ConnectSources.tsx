@@ -2,6 +2,7 @@
 import { X } from 'lucide-react'
 import { type FormEvent, useState } from 'react'
 import { Button, IconButton } from '../../components/Button.tsx'
+import { FolderPathDialog } from '../../components/FolderPathDialog.tsx'
 import { TextField } from '../../components/fields/TextField.tsx'
 import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
 import { Setting, SettingList } from '../../components/layout/SettingList.tsx'
@@ -91,7 +92,7 @@ function Connect({ runtimes }: { runtimes: ReturnType<typeof useNativeRuntimes> 
           value={website}
           onChange={event => sources.write({ ...sources.value, website: event.target.value })}
         />
-        {companyBridge() && <Folders {...folders} />}
+        <Folders {...folders} />
         <div className={styles.action}>
           <Button type="submit" variant="primary" busy={startingSetup} busyLabel="Starting…">
             Start intake
@@ -121,14 +122,16 @@ function useFolders(sources: ReturnType<typeof useSourcesDraft>) {
   const [error, setError] = useState<string | null>(null)
   const chosen = sources.value?.folders ?? known ?? []
   const choose = (folders: string[]) => sources.write({ ...sources.value, folders })
+  const add = (folder: string) => choose([...new Set([...chosen, folder])])
   return {
     chosen,
     error,
-    async add() {
+    add,
+    async browse() {
       setError(null)
       try {
         const folder = await pickWorkingDirectory()
-        if (folder) choose([...new Set([...chosen, folder])])
+        if (folder) add(folder)
       } catch (cause) {
         setError(failureMessage(cause, 'Could not choose a folder.'))
       }
@@ -137,21 +140,25 @@ function useFolders(sources: ReturnType<typeof useSourcesDraft>) {
   }
 }
 
-const Folders = ({ chosen, error, add, remove }: ReturnType<typeof useFolders>) => (
-  <SettingList>
-    <Setting
-      label="Folders · optional"
-      note="Code, documents or notes. Agents on this device work there."
-      failure={error}
-    >
-      <Button onClick={add}>Add a folder…</Button>
-    </Setting>
-    {chosen.map(folder => (
-      <Setting key={folder} label={folder}>
-        <IconButton label={`Leave out ${folder}`} onClick={() => remove(folder)}>
-          <X size={14} aria-hidden="true" />
-        </IconButton>
+function Folders({ chosen, error, add, browse, remove }: ReturnType<typeof useFolders>) {
+  const [isTyping, setTyping] = useState(false)
+  return (
+    <SettingList>
+      <Setting
+        label="Folders · optional"
+        note="Code, documents or notes. Agents on this device work there."
+        failure={error}
+      >
+        <Button onClick={companyBridge() ? browse : () => setTyping(true)}>Add a folder…</Button>
       </Setting>
-    ))}
-  </SettingList>
-)
+      {chosen.map(folder => (
+        <Setting key={folder} label={folder}>
+          <IconButton label={`Leave out ${folder}`} onClick={() => remove(folder)}>
+            <X size={14} aria-hidden="true" />
+          </IconButton>
+        </Setting>
+      ))}
+      {isTyping && <FolderPathDialog onChosen={add} onClose={() => setTyping(false)} />}
+    </SettingList>
+  )
+}

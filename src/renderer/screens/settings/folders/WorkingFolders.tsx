@@ -1,7 +1,7 @@
 import { type FormEvent, useState } from 'react'
 import { Button } from '../../../components/Button.tsx'
 import { Chip } from '../../../components/Chip.tsx'
-import { TextField } from '../../../components/fields/TextField.tsx'
+import { FolderPathField } from '../../../components/fields/FolderPathField.tsx'
 import { Setting, SettingList } from '../../../components/layout/SettingList.tsx'
 import { ReadState } from '../../../components/ReadState.tsx'
 import { Section } from '../../../components/Section.tsx'
@@ -78,7 +78,6 @@ export function WorkingFolders() {
   )
 }
 
-/** A browser may not learn the path of a folder, so it is written. */
 function PathForm({ adding, onAdd }: { adding: boolean; onAdd(folder: string): Promise<boolean> }) {
   const [path, setPath] = useState('')
   async function add(event: FormEvent) {
@@ -87,15 +86,7 @@ function PathForm({ adding, onAdd }: { adding: boolean; onAdd(folder: string): P
   }
   return (
     <form className={styles.path} onSubmit={event => void add(event)}>
-      <TextField
-        label="Add a folder"
-        hint="Its whole path on the device that runs your agents."
-        placeholder="/Users/ada/code/shop"
-        spellCheck={false}
-        autoComplete="off"
-        value={path}
-        onChange={event => setPath(event.target.value)}
-      />
+      <FolderPathField label="Add a folder" value={path} onChange={setPath} />
       <Button type="submit" disabled={!path.trim()} busy={adding}>
         Add
       </Button>
