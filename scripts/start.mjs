@@ -1,5 +1,6 @@
 // `npm start`: everything a founder needs on one machine, from a bare clone to the open window.
 import { spawn, spawnSync } from 'node:child_process'
+import { once } from 'node:events'
 import path from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { prepare, root } from './prepare.mjs'
@@ -71,25 +72,57 @@ async function comeBack(code) {
 }
 
 // One that answers already is used: that of a first start, or one run by hand.
-const serverAnswers = process.env.QUORVANE_API_URL || ((await answers()) ? void standBy() : startServer())
-const hasDisplay = process.platform !== 'linux' || process.env.DISPLAY || process.env.WAYLAND_DISPLAY
-const signals = ['SIGINT', 'SIGTERM', 'SIGHUP']
+const isOwnServer = !process.env.QUORVANE_API_URL
+const serverAnswers = isOwnServer && ((await answers()) ? void standBy() : startServer())
 
-if (!hasDisplay && !process.env.QUORVANE_HEADLESS) {
-  for (const signal of signals) process.on(signal, stopServer)
-  await serverAnswers
-  console.log(`There is no display here. Open ${address} in a browser.`)
-} else {
-  const application = run('main/main.js', {
+let application
+/** Tells how it ended, and whether that was before it had started. */
+async function runApplication(environment) {
+  const started = run('main/main.js', {
     QUORVANE_API_URL: address,
-    ...(!process.env.QUORVANE_API_URL && { QUORVANE_SERVER_KEY: serverKey }),
+    ...(isOwnServer && { QUORVANE_SERVER_KEY: serverKey }),
+    ...environment,
   })
-  for (const signal of signals) process.on(signal, () => application.kill(signal))
-  application.on('exit', code => {
-    process.exitCode = code ?? 1
-    stopServer()
+  application = started
+  let isReady = false
+  started.once('message', () => {
+    isReady = true
   })
-  await serverAnswers
+  const ended = once(started, 'exit')
   // The window opens meanwhile, and its page waits for this word.
-  application.send('The API server answers.', () => {})
+  await serverAnswers
+  started.send('The API server answers.', () => {})
+  const [code] = await ended
+  return { code, isReady }
 }
+
+async function openWindow() {
+  const { code, isReady } = await runApplication()
+  if (code && !isReady && !stopping) return serveBrowsers('Quorvane’s window can’t open.')
+  process.exitCode = code ?? 1
+  stopServer()
+}
+
+/** Founders sign in in a browser, and the application works unseen: agents run as they do with a window. */
+async function serveBrowsers(reason) {
+  await serverAnswers
+  console.log(`${reason} Open ${address} in a browser.`)
+  while (isOwnServer && !stopping) {
+    const { isReady } = await runApplication({ QUORVANE_WITHOUT_WINDOW: '1' })
+    if (!isReady && !stopping)
+      return console.error('Agents can’t work on this machine; the reason stands above. All else goes on.')
+    await wait(RESTART_MS)
+  }
+  if (stopping) stopServer()
+}
+
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'])
+  process.on(signal, () => {
+    stopping = true
+    // What agents say last still reaches the server.
+    if (!application?.kill(signal)) stopServer()
+  })
+
+const { DISPLAY, QUORVANE_HEADLESS, WAYLAND_DISPLAY } = process.env
+const mayHaveDisplay = process.platform !== 'linux' || DISPLAY || WAYLAND_DISPLAY || QUORVANE_HEADLESS
+await (mayHaveDisplay ? openWindow() : serveBrowsers('There is no display here.'))

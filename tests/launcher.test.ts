@@ -1,12 +1,12 @@
 // `npm start` as founders run it, several times at once and beside programs that take our port.
-import { type ChildProcess, spawn } from 'node:child_process'
+import type { ChildProcess } from 'node:child_process'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterEach, expect, test } from 'vitest'
-import { ended, freePort } from './open-application.ts'
+import { ended, freePort, startWithoutDisplay } from './open-application.ts'
 
 const folder = mkdtempSync(path.join(tmpdir(), 'quorvane-start-'))
 const started: ChildProcess[] = []
@@ -16,20 +16,10 @@ afterEach(async () => {
   rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 })
 })
 
-/** Without a display, so that it serves a plain browser. */
-function start(port: number) {
-  const { DISPLAY: _, WAYLAND_DISPLAY: __, QUORVANE_HEADLESS: ___, ...environment } = process.env
-  const launcher = spawn(process.execPath, ['scripts/start.mjs'], {
-    stdio: ['ignore', 'pipe', 'pipe'],
-    env: { ...environment, QUORVANE_PORT: String(port), QUORVANE_DATA: folder },
-  })
-  started.push(launcher)
-  const says = { text: '' }
-  for (const stream of [launcher.stdout, launcher.stderr])
-    stream.on('data', piece => {
-      says.text += piece
-    })
-  return { launcher, says }
+function start(port: number, environment?: Record<string, string>) {
+  const opened = startWithoutDisplay(folder, port, environment)
+  started.push(opened.launcher)
+  return opened
 }
 
 test('two starts at the same moment share one server, and both end when they are told to', async () => {
@@ -56,6 +46,19 @@ test('a second start gets a server of its own when the first one ends', async ()
   second.launcher.kill('SIGTERM')
   await ended(second.launcher)
   await expect(fetch(`http://127.0.0.1:${port}`)).rejects.toThrow()
+})
+
+test.each([
+  [{ DISPLAY: ':987' }, 'No window can open on the display :987.'],
+  [{ CHROMIUM: '/nowhere/chromium' }, 'draw no designs or films: The setting CHROMIUM names no program'],
+])('with %j it serves browsers all the same, and says what is missing', async (environment, reason) => {
+  const port = await freePort()
+  const { launcher, says } = start(port, environment)
+  for (const words of [reason, `Open http://127.0.0.1:${port} in a browser.`])
+    await expect.poll(() => says.text, { timeout: 60_000 }).toContain(words)
+  expect((await fetch(`http://127.0.0.1:${port}`)).status).toBe(200)
+  launcher.kill('SIGTERM')
+  expect(await ended(launcher)).toBe(0)
 })
 
 test('another program on our port is not taken for our server', async () => {

@@ -1,5 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { type AddressInfo, createServer } from 'node:net'
+import path from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { chromium, type Page } from 'playwright-core'
 import { PAGE_PATIENCE_MS } from './plain-browser.ts'
@@ -11,6 +12,22 @@ export function spawnApplication(home: string, apiUrl: string, environment: Reco
     stdio: ['ignore', 'ignore', 'inherit'],
     env: { ...inherited, HOME: home, QUORVANE_HEADLESS: '1', QUORVANE_API_URL: apiUrl, ...environment },
   })
+}
+
+/** `npm start` on a machine without a display, with all its data in the given home, and what it says. */
+export function startWithoutDisplay(home: string, port: number, environment: Record<string, string> = {}) {
+  const { DISPLAY, WAYLAND_DISPLAY, QUORVANE_HEADLESS, XDG_CONFIG_HOME, ...inherited } = process.env
+  const own = { HOME: home, QUORVANE_DATA: path.join(home, 'server'), QUORVANE_PORT: String(port) }
+  const launcher = spawn(process.execPath, ['scripts/start.mjs'], {
+    stdio: ['ignore', 'pipe', 'pipe'],
+    env: { ...inherited, ...own, ...environment },
+  })
+  const says = { text: '' }
+  for (const stream of [launcher.stdout, launcher.stderr])
+    stream.on('data', piece => {
+      says.text += piece
+    })
+  return { launcher, says }
 }
 
 export const ended = (application: ChildProcess) =>

@@ -1,8 +1,9 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import { nodeHTTPRequestHandler } from '@trpc/server/adapters/node-http'
 import { keepAdsInLine } from './ads/follow-ads.ts'
+import { applicationSession } from './auth/application-session.ts'
 import { authRoutes, type Mailer } from './auth/auth-routes.ts'
-import { type Account, findSession } from './auth/sessions.ts'
+import { type Account, findSession, isFirstAccount, type Session } from './auth/sessions.ts'
 import { terminalMailer } from './auth/terminal-mailer.ts'
 import { keepTime } from './automations/begin-due-runs.ts'
 import { completeBuiltInAgents } from './automations/built-in-agents.ts'
@@ -117,9 +118,14 @@ export function createApiServer(options: ApiServerOptions): ApiServer {
         response.destroy()
     browserStreams.end(ends)
   }
-  const auth = authRoutes(store, key, options.mailer ?? terminalMailer, session =>
-    endStreams(sessionId => sessionId === session.id),
-  )
+  const mailer = options.mailer ?? terminalMailer
+  const ended = (session: Session) => endStreams(sessionId => sessionId === session.id)
+  const application = applicationSession(store, {
+    // A code in the terminal proves whose machine this is; one in a mailbox doesn't.
+    mayRunAgents: account => mailer === terminalMailer || isFirstAccount(store, account),
+    ended,
+  })
+  const auth = authRoutes(store, key, mailer, application, ended)
 
   const contextOf = (request: IncomingMessage, account: Account | null): Context => ({
     ...services,

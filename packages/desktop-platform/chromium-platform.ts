@@ -1,4 +1,5 @@
 import { Engine } from './browser/engine.ts'
+import { findBrowser } from './browser/find-browser.ts'
 import { ChromiumOffscreen } from './offscreen/offscreen.ts'
 import type { DesktopPlatform, UpdateClient } from './platform.ts'
 import { createBanners } from './system/banners.ts'
@@ -21,6 +22,8 @@ export interface ChromiumPlatformOptions {
   argv: string[]
   /** Ground colours of the window until its page paints. */
   ground: { light: string; dark: string }
+  /** False for an application that only draws offscreen. */
+  hasWindow: boolean
   updates(quit: () => void): UpdateClient
 }
 
@@ -39,8 +42,16 @@ const BROWSER_KEYS = ['t', 'shift+t', 'o', 's', 'u', 'j', 'h', 'd', 'shift+o', '
 )
 const DEVELOPER_KEYS = ['f12', 'ctrl+shift+i', 'ctrl+shift+j', 'ctrl+shift+c', 'ctrl+shift+r']
 
+function warnWithoutBrowser() {
+  try {
+    findBrowser()
+  } catch (cause) {
+    console.warn(`[desktop] Agents can work here, but draw no designs or films: ${(cause as Error).message}`)
+  }
+}
+
 export function createChromiumPlatform(options: ChromiumPlatformOptions): ChromiumPlatform {
-  const { packaged, version, name, argv, ground } = options
+  const { packaged, version, name, argv, ground, hasWindow } = options
   const windows = new Set<ApplicationWindow>()
   const firstWindow = () => [...windows][0]
   const userData = (): string => app.paths.userData
@@ -61,8 +72,11 @@ export function createChromiumPlatform(options: ChromiumPlatformOptions): Chromi
     version,
     name,
     argv,
-    // A failure to start is reported by the first window.
-    prepare: () => void engine.start().catch(() => {}),
+    prepare() {
+      // A failure to start is reported by the first window.
+      if (hasWindow) engine.start().catch(() => {})
+      else warnWithoutBrowser()
+    },
     close,
   })
   const menu = new ApplicationMenu()

@@ -43,6 +43,7 @@ export async function openTestApplication(
     name: 'Quorvane Test',
     argv: [],
     ground: { light: '#f3f1ec', dark: '#1a1816' },
+    hasWindow: true,
     updates: () => ({
       supported: false,
       check: async () => ({ available: false }),

@@ -8,6 +8,8 @@ import { resolveDesktopAssetPaths } from './start/launch-settings.ts'
 import { groundFor } from './window/ground.ts'
 
 const mainScript = import.meta.url
+/** The launcher leaves it out where there is no display. Only our own server may then say for whom agents work. */
+const hasWindow = !(process.env.QUORVANE_SERVER_KEY && process.env.QUORVANE_WITHOUT_WINDOW)
 const { resources } = resolveDesktopAssetPaths(mainScript)
 
 const platform = createChromiumPlatform({
@@ -16,6 +18,7 @@ const platform = createChromiumPlatform({
   name: 'Quorvane',
   argv: process.argv.slice(2),
   ground: { light: groundFor('light'), dark: groundFor('dark') },
+  hasWindow,
   updates: quit =>
     createUpdateClient({ installedFolder: path.dirname(resources), resources, version: APP_VERSION, quit }),
 })
@@ -31,6 +34,7 @@ process.on('uncaughtExceptionMonitor', error => console.error('[desktop] Quorvan
 
 launch({
   platform,
+  hasWindow,
   async loadConnections() {
     const [runtime, { apiFetch, runnerFetch }] = await Promise.all([
       import('@quorvane/native-runtime'),
@@ -45,7 +49,10 @@ launch({
   mainScript,
   now: Date.now,
   randomId: randomUUID,
-}).catch(error => {
-  console.error(`[desktop] ${error instanceof Error ? error.message : error}`)
-  platform.app.exit(1)
-})
+}).then(
+  () => process.send?.('ready'),
+  error => {
+    console.error(`[desktop] ${error instanceof Error ? error.message : error}`)
+    platform.app.exit(1)
+  },
+)

@@ -4,6 +4,7 @@ import { readFile } from 'node:fs/promises'
 import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { answered } from '../../packages/native-runtime/testing/script.ts'
 import { goTo } from './sample-window.ts'
 import { type SampleWithAgents, startSampleWithAgents } from './sample-with-agents.ts'
 
@@ -16,13 +17,6 @@ beforeAll(async () => {
 afterAll(() => sample?.close())
 
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).first().click()
-
-/** A field of the newest answer that has it. */
-function answered(results: string[], field: string): string {
-  const found = results.flatMap(result => new RegExp(`"${field}":\\s*"([^"]+)"`).exec(result)?.[1] ?? [])
-  if (!found.length) throw new Error(`No tool answered with ${field}: ${results.join('\n')}`)
-  return found.at(-1)!
-}
 
 test('stated, asked back, planned, approved, built, released and closed', async () => {
   const { agents } = sample

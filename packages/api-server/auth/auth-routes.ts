@@ -2,10 +2,11 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { z } from 'zod'
 import { answerJson, readJson } from '../http/answers.ts'
-import { doorHash } from '../http/door.ts'
+import { doorHash, doorPath } from '../http/door.ts'
 import { giveToken, takeToken, tokenOf } from '../http/session-token.ts'
 import { isOwnApplication } from '../own-server/answer.ts'
 import type { Store } from '../store/store.ts'
+import type { ApplicationSession } from './application-session.ts'
 import { type Asker, signInCodes } from './codes.ts'
 import { accountFor, closeSession, findSession, openSession, rotateToken, type Session } from './sessions.ts'
 
@@ -31,7 +32,13 @@ function askerOf(request: IncomingMessage): Asker {
   return { id: doorHash(request) ?? 'anyone', isOwn: false }
 }
 
-export const authRoutes = (store: Store, key: string, mail: Mailer, ended: (session: Session) => void) => {
+export const authRoutes = (
+  store: Store,
+  key: string,
+  mail: Mailer,
+  application: ApplicationSession,
+  ended: (session: Session) => void,
+) => {
   const codes = signInCodes(store, key)
   const refuse = (response: ServerResponse, status: number, message: string) =>
     answerJson(response, status, { message })
@@ -43,6 +50,7 @@ export const authRoutes = (store: Store, key: string, mail: Mailer, ended: (sess
       if (!session) return answerJson(response, 200, null)
       const next = rotateToken(store, token!)
       if (next) giveToken(request, response, next)
+      if (doorPath(request)) application.seen(session, false)
       answerJson(response, 200, publicSession(session))
     },
 
@@ -71,15 +79,28 @@ export const authRoutes = (store: Store, key: string, mail: Mailer, ended: (sess
         return refuse(response, 400, 'This code is wrong or has expired. Check it, or ask for a new one.')
       const { token, session } = openSession(store, accountFor(store, input.data.email))
       giveToken(request, response, token)
+      if (doorPath(request)) application.seen(session, true)
       answerJson(response, 200, publicSession(session))
     },
 
     async 'POST sign-out'(request, response) {
       const session = findSession(store, tokenOf(request))
-      if (session) closeSession(store, session)
+      if (session) {
+        application.signsOut(session)
+        closeSession(store, session)
+      }
       takeToken(request, response)
       answerJson(response, 200, { success: true })
       if (session) ended(session)
+    },
+
+    /** A stream that only the founder's own application on this machine may open. */
+    async 'GET application-session'(request, response) {
+      if (!isOwnApplication(request)) return refuse(response, 404, 'Not found')
+      response.setHeader('content-type', 'text/event-stream').flushHeaders()
+      const held = findSession(store, tokenOf(request))
+      const stop = application.follow(held, token => response.write(`data: ${JSON.stringify(token)}\n\n`))
+      response.on('close', stop)
     },
   }
 

@@ -36,15 +36,28 @@ interface SessionRow {
   previous_until: string | null
   rotated_at: string
   expires_at: string
+  /** Of the application's session, while it works for whoever is signed in there: this one is renewed with that. */
+  browser_id: string | null
 }
 
 const hash = (secret: string) => createHash('sha256').update(secret).digest('hex')
 const same = (a: string, b: string) => timingSafeEqual(Buffer.from(a), Buffer.from(b))
-export function openSession(store: Store, account: Account): { token: string; session: Session } {
+
+/** A machine that starts two systems may set its clock back by hours; that must not sign anyone out. */
+const isOpen = (store: Store, { expires_at }: SessionRow) => isAlive(store, expires_at, LIFETIME, DAY_MS)
+
+const sessionOf = (store: Store, { id, account_id, expires_at }: SessionRow): Session => ({
+  id,
+  account: store.get<Account>('SELECT * FROM accounts WHERE id = ?', account_id)!,
+  expiresAt: expires_at,
+})
+
+/** `browser`: the session in whose name this one is opened; it ends with that. */
+export function openSession(store: Store, account: Account, browser?: Session) {
   const id = randomUUID()
   const secret = randomBytes(32).toString('base64url')
   const now = store.now().toISOString()
-  const expiresAt = fromNow(store, LIFETIME)
+  const expiresAt = browser?.expiresAt ?? fromNow(store, LIFETIME)
   store.write(() => {
     store.run(
       'DELETE FROM sessions WHERE expires_at NOT BETWEEN ? AND ?',
@@ -57,17 +70,18 @@ export function openSession(store: Store, account: Account): { token: string; se
       rotated_at: now,
       created_at: now,
       expires_at: expiresAt,
+      browser_id: browser?.id,
     })
   })
-  return { token: `${id}.${secret}`, session: { id, account, expiresAt } }
+  const session: Session = { id, account, expiresAt }
+  return { token: `${id}.${secret}`, session }
 }
 
 export function findSession(store: Store, token: string | null): Session | null {
   const [id, secret] = token?.split('.') ?? []
   if (!id || !secret) return null
   const row = store.get<SessionRow>('SELECT * FROM sessions WHERE id = ?', id)
-  // A machine that starts two systems may set its clock back by hours; that must not sign anyone out.
-  if (!row || !isAlive(store, row.expires_at, LIFETIME, DAY_MS)) return null
+  if (!row || !isOpen(store, row)) return null
   const secretHash = hash(secret)
   if (same(secretHash, row.secret_hash)) {
     // The first use of a new token proves that the client holds it; the old one can go.
@@ -79,8 +93,7 @@ export function findSession(store: Store, token: string | null): Session | null 
     const previousCounts = !row.previous_until || isAlive(store, row.previous_until, GRACE, GRACE)
     if (!row.previous_hash || !previousCounts || !same(secretHash, row.previous_hash)) return null
   }
-  const account = store.get<Account>('SELECT * FROM accounts WHERE id = ?', row.account_id)!
-  return { id: row.id, account, expiresAt: row.expires_at }
+  return sessionOf(store, row)
 }
 
 /**
@@ -90,23 +103,34 @@ export function findSession(store: Store, token: string | null): Session | null 
 export function rotateToken(store: Store, token: string): string | null {
   const [id, secret] = token.split('.') as [string, string]
   const row = store.get<SessionRow>('SELECT * FROM sessions WHERE id = ?', id)!
+  if (row.browser_id) return null
   const next = createHmac('sha256', PEPPER).update(secret).digest('base64url')
   if (!same(hash(secret), row.secret_hash)) {
     if (same(hash(next), row.secret_hash)) return `${id}.${next}`
     if (row.previous_until) return null
   } else if (store.now().getTime() - Date.parse(row.rotated_at) < ROTATE_AFTER) return null
-  store.write(() =>
+  const expiresAt = fromNow(store, LIFETIME)
+  store.write(() => {
     store.run(
       `UPDATE sessions SET secret_hash = ?, previous_hash = ?, previous_until = NULL, rotated_at = ?, expires_at = ?
        WHERE id = ?`,
       hash(next),
       hash(secret),
       store.now().toISOString(),
-      fromNow(store, LIFETIME),
+      expiresAt,
       id,
-    ),
-  )
+    )
+    store.run('UPDATE sessions SET expires_at = ? WHERE browser_id = ?', expiresAt, id)
+  })
   return `${id}.${next}`
+}
+
+/** The session that is open in the name of another, and that other one. */
+export function findLentSession(store: Store): { lent: Session; browser: Session } | null {
+  const row = store.get<SessionRow>('SELECT * FROM sessions WHERE browser_id IS NOT NULL')
+  if (!row || !isOpen(store, row)) return null
+  const lent = sessionOf(store, row)
+  return { lent, browser: { ...lent, id: row.browser_id! } }
 }
 
 export const closeSession = (store: Store, session: Session) =>
@@ -119,3 +143,6 @@ export function accountFor(store: Store, email: string): Account {
   store.write(() => store.insert('accounts', account))
   return account
 }
+
+export const isFirstAccount = (store: Store, { id }: Account) =>
+  store.get<Account>('SELECT id FROM accounts ORDER BY created_at, rowid LIMIT 1')?.id === id

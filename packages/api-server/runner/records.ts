@@ -10,6 +10,8 @@ export interface EngineProbe {
 /** Where agent work can run for the account, and whether each engine is ready there. */
 export interface NativeRuntimes {
   availability: 'offline' | 'online'
+  /** Without a window the application works for one account at a time, and now that is another. */
+  worksForAnother?: boolean
   executionDevice: { kind: 'cloud' | 'desktop'; name: string } | null
   /** What workspace setup runs on. */
   default: { engine: Engine; model: string } | null

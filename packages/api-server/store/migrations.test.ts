@@ -89,6 +89,7 @@ it('never edits a step that founders’ folders have taken', () => {
     '89bb6f016430f679',
     '9cfb7f1ed0383f4c',
     '1ca1444ce5dc16e6',
+    'd258408bd72866c3',
   ])
 })
 

@@ -874,4 +874,8 @@ export const MIGRATIONS = [
   UPDATE support_imports SET source = lower(source) WHERE source LIKE 'mailto:%';
   DROP TABLE typed;
   `,
+  `
+  -- Where no window can open, the application works for whoever is signed in in a browser, and as long as they are.
+  ALTER TABLE sessions ADD COLUMN browser_id TEXT REFERENCES sessions ON DELETE CASCADE;
+  `,
 ]

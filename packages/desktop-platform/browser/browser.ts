@@ -122,14 +122,21 @@ function forgetDeadOwner(profile: string): void {
   }
 }
 
+/** Chromium's own: the profile belongs to another process. One that shows windows hands over to that, and ends well. */
+const HELD_PROFILE = [0, 21]
+/** A display may take the call and say nothing. */
+const WINDOW_PATIENCE_MS = 30_000
+
+/** None while another browser holds the profile. */
 async function start(settings: BrowserSettings): Promise<Browser | null> {
   const child = spawn(settings.program, argumentsOf(settings), {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
   })
-  const exited = new Promise<void>((done, failed) => {
-    child.once('exit', () => done())
+  const exited = new Promise<number | null>((done, failed) => {
+    child.once('exit', done)
     child.once('error', failed)
   })
+  const tooLate = settings.headless ? undefined : setTimeout(() => child.kill('SIGKILL'), WINDOW_PATIENCE_MS)
   const closed = new Set<() => void>()
   const pipe = new DevToolsPipe(child.stdio[3] as Writable, child.stdio[4] as Readable, () => {
     for (const listener of closed) listener()
@@ -140,8 +147,11 @@ async function start(settings: BrowserSettings): Promise<Browser | null> {
       () => false,
     ),
     exited.then(() => false),
-  ])
-  if (!started) return null
+  ]).finally(() => clearTimeout(tooLate))
+  if (!started) {
+    if (HELD_PROFILE.includes((await exited) ?? 1)) return null
+    throw notStarted(settings)
+  }
   return {
     pipe,
     devtools: pipe.browser,
@@ -154,6 +164,19 @@ async function start(settings: BrowserSettings): Promise<Browser | null> {
       clearTimeout(late)
     },
   }
+}
+
+function notStarted({ headless, program }: BrowserSettings): Error {
+  const { DISPLAY, WAYLAND_DISPLAY } = process.env
+  const display = process.platform === 'linux' && !headless && (DISPLAY || WAYLAND_DISPLAY)
+  const error = new Error(
+    display
+      ? `No window can open on the display ${display}.`
+      : `${program} ends as soon as it is started. Start it in a terminal to see why.`,
+  )
+  // Founders read it in their terminal, and nothing here is at fault.
+  delete error.stack
+  return error
 }
 
 /** A browser that runs already opens the window for a second launch with its profile. */

@@ -2,7 +2,7 @@ import { accessSync, constants } from 'node:fs'
 import os from 'node:os'
 import path from 'node:path'
 
-const NO_BROWSER = 'Install Chromium, Google Chrome or Microsoft Edge to open Quorvane.'
+const NO_BROWSER = 'Quorvane needs Chromium, Google Chrome or Microsoft Edge. Install one of them.'
 
 const NAMES = [
   'chromium',

@@ -43,6 +43,13 @@ export type Answer = (
   after?: number
 }
 
+/** The newest value of a field in what tools answered. */
+export function answered(results: string[], field: string): string {
+  const found = results.flatMap(result => new RegExp(`"${field}":\\s*"([^"]+)"`).exec(result)?.[1] ?? [])
+  if (!found.length) throw new Error(`No tool answered with ${field}: ${results.join('\n')}`)
+  return found.at(-1)!
+}
+
 export type Spoken = Exclude<Answer, { limitUntil: Date } | { refuse: number } | { silent: true }>
 export type Refused = Extract<Answer, { limitUntil: Date } | { refuse: number }>
 

@@ -6,7 +6,7 @@ import { sampleAgent } from '../../api-server/sample/sample-agent.ts'
 import { caller } from '../../api-server/testing/fill-workspace.ts'
 import { measureOf, observationOfMeasures } from '../../api-server/testing/observation-config.ts'
 import { eventually, type FounderWithAgents, founderWithAgents } from '../testing/founder-with-agents.ts'
-import type { Heard, Step } from '../testing/script.ts'
+import { answered, type Heard, type Step } from '../testing/script.ts'
 
 vi.setConfig({ testTimeout: 240_000, hookTimeout: 60_000 })
 
@@ -19,10 +19,6 @@ afterEach(() => at.close())
 
 const own = () => ({ workspaceSlug: at.founder.workspaceSlug })
 const read = () => at.founder.client.getMission.query({ sessionId })
-
-/** The newest answer of a tool that has the field. */
-const answered = (results: string[], field: string) =>
-  results.flatMap(result => new RegExp(`"${field}":\\s*"([^"]+)"`).exec(result)?.[1] ?? []).at(-1)!
 
 const said = (words: string) =>
   eventually(async () => {

@@ -108,6 +108,12 @@ export function createDesktopAuthService({
       return refreshing.session
     },
 
+    /** Goes on with a session that was opened for this application, or with none. */
+    async adopt(given: string | null) {
+      await clear()
+      if (given) await readSession(given)
+    },
+
     async sendOtp(email: string): Promise<CodePlace> {
       if (!isEmail(email)) throw new Error('Enter a valid email.')
       const answer = await request('email-otp/send-verification-otp', {

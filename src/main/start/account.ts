@@ -4,23 +4,29 @@ import { createDeepSeekCredentials, registerModelKeyIpc } from '../auth/model-ke
 import { createDesktopAuthService, type DesktopAuthService } from '../auth/sign-in.ts'
 import { createWorkspaceCatalog, type WorkspaceCatalog } from '../security/workspace-catalog.ts'
 import { modelKeyFile, modelKeyIdentity } from '../storage/kept-for.ts'
-import { createProtectedTokenStore } from '../storage/protected-token-store.ts'
+import { createProtectedTokenStore, type ProtectedTokenStore } from '../storage/protected-token-store.ts'
 import type { DesktopStorageScope } from '../storage/storage-scope.ts'
 import type { Launch } from './application.ts'
 
 const accountOf = (auth: DesktopAuthService) => () => auth.snapshot()?.user.id ?? null
+
+/** Without a window the server says anew at each start who is signed in, and the window's own sign-in stays. */
+const NOTHING_KEPT: ProtectedTokenStore = { read: async () => null, write: async () => {} }
 
 /** Starts with the saved sign-in, or signed out when there is none that can be read. */
 export async function openSignIn({
   apiFetch,
   apiOrigin,
   desktop,
+  hasWindow,
   keptFor,
 }: Launch): Promise<DesktopAuthService> {
   const file = path.join(desktop.app.paths.userData, 'desktop-auth.bin')
   const auth = createDesktopAuthService({
     apiOrigin,
-    store: createProtectedTokenStore(desktop.strings, file, keptFor.origin, keptFor.earlier),
+    store: hasWindow
+      ? createProtectedTokenStore(desktop.strings, file, keptFor.origin, keptFor.earlier)
+      : NOTHING_KEPT,
     fetch: apiFetch,
   })
   await auth.initialize().catch(() => {

@@ -20,6 +20,8 @@ export interface Connections {
 /** Everything the application takes from outside, so that a test can start it whole. */
 export interface Surroundings {
   platform: DesktopPlatform
+  /** Without one the application works for whoever signed in to the server of this machine in a browser. */
+  hasWindow: boolean
   loadConnections(): Promise<Connections>
   /** What goes elsewhere than to the API server. */
   fetch: (request: Request) => Promise<Response>

@@ -28,8 +28,13 @@ export async function launch(surroundings: Surroundings): Promise<void> {
     schemes.registerPrivileged([WORKSPACE_PROTOCOL_REGISTRATION, APP_PROTOCOL_REGISTRATION])
 
   if (settings.isDev) registerSchemes()
+  if (!settings.hasWindow && !app.tryInstanceLock())
+    console.info(
+      '[desktop] Quorvane is already running: agents work for this start as soon as that one ends.',
+    )
+  const patience = settings.isDev ? RELAUNCH_WAIT_MS : 0
   const owned = await acquireInstanceLock(() => app.tryInstanceLock(), {
-    waitMs: settings.isDev ? RELAUNCH_WAIT_MS : 0,
+    waitMs: settings.hasWindow ? patience : Number.POSITIVE_INFINITY,
   })
   if (!owned) {
     console.info('[desktop] Quorvane is already running.')
@@ -51,7 +56,7 @@ export async function launch(surroundings: Surroundings): Promise<void> {
       surroundings.loadConnections(),
     ])
     await startServices({ ...settings, ...connections }, window)
-    quitWithLastWindow(app, window)
+    if (settings.hasWindow) quitWithLastWindow(app, window)
   } catch (error) {
     // Whatever a start still wanted when it was called off is no failure.
     if (isQuitting) return

@@ -40,6 +40,8 @@ export async function startRunner(deps: {
   /** Finds the folders of one account; once another one is signed in, its runner finds none. */
   function workspaceFolders(account: string | undefined) {
     return async (workspaceId: string) => {
+      // It may have been made in a browser since.
+      if (!scope.catalog().some(({ id }) => id === workspaceId)) catalog.markStale()
       await catalog.refreshCatalog()
       if (accountNow() !== account) throw new Error('The account changed.')
       return scope.rootForId(workspaceId)

@@ -1,6 +1,7 @@
 // The composition root: every service of the main process is made here, in the order in which they rely on
 // each other, and the window comes last.
 import path from 'node:path'
+import { followBrowserSignIn } from '../auth/browser-sign-in.ts'
 import { registerDesktopAuthIpc } from '../auth/sign-in-channels.ts'
 import { UPDATE_URL } from '../build-settings.ts'
 import { configureCodebaseStorage } from '../company/codebase-storage.ts'
@@ -150,6 +151,8 @@ export async function startServices(launch: Launch, window: ApplicationWindow): 
     appScheme.abortSessionRequests()
     return runner.connection.shutDown()
   })
+
+  if (!launch.hasWindow) return followBrowserSignIn({ apiOrigin, auth, fetch: apiFetch })
 
   followTheme(gate, window)
   const openWindow = () => {

@@ -293,7 +293,7 @@ describe('keeping awake', () => {
 
 describe('the runner', () => {
   test('works in the folders of the account alone', async () => {
-    const { signIn, runner, userData } = await startApplication()
+    const { api, signIn, runner, userData } = await startApplication()
     await signIn(ADA)
     await vi.waitFor(() => expect(runner.runners).toHaveLength(1), 60_000)
     const { onOperation, turnNotice, capabilities } = runner.runners[0]!.options
@@ -307,6 +307,9 @@ describe('the runner', () => {
       )
     }
     expect(runner.operations).toEqual(['read ws_north'])
+    const made = [...ADA.workspaces, { id: 'ws_new', slug: 'made-elsewhere', name: 'New' }]
+    api.instead.set('/trpc/listWorkspaces', () => Response.json({ result: { data: made } }))
+    expect(await onOperation('read', {}, { workspaceId: 'ws_new' })).toMatch(/ws_new$/)
     expect(await turnNotice({ workspaceId: 'ws_north', request: { workingDirectory: 'x' } })).toBe(
       `${root} x`,
     )
@@ -324,6 +327,43 @@ test('a runner that is still stopping never works in the folders of the next acc
   const { onOperation } = runner.runners[0]!.options
   await expect(onOperation('write', {}, { workspaceId: 'ws_north' })).rejects.toThrow('The account changed.')
   expect(runner.operations).toEqual([])
+})
+
+test('without a window it works for whoever the server names, and keeps nothing of them', async () => {
+  const userData = temporaryFolder()
+  writeFileSync(path.join(userData, 'desktop-auth.bin'), 'the window’s own sign-in')
+  const { api, log, runner } = await startApplication({ userData, hasWindow: false })
+  expect(log).not.toContain('window')
+  const following = '/api/auth/application-session'
+  const lines: { tell(token: string | null): void; cut(): void; held: string | null }[] = []
+  api.instead.set(following, ({ headers }) => {
+    const { readable, writable } = new TransformStream<Uint8Array, Uint8Array>()
+    const writer = writable.getWriter()
+    lines.push({
+      tell: token => void writer.write(Buffer.from(`data: ${JSON.stringify(token)}\n\n`)),
+      cut: () => void writer.close(),
+      held: headers.get('authorization'),
+    })
+    return new Response(readable)
+  })
+  const works = (...accounts: string[]) =>
+    vi.waitFor(
+      () => expect(runner.running().map(one => one.options.agents?.accountId)).toEqual(accounts),
+      60_000,
+    )
+  await vi.waitFor(() => expect(lines).toHaveLength(1), 60_000)
+  const token = api.signedIn(ADA)
+  lines[0]!.tell(token)
+  await works(ADA.id)
+
+  lines[0]!.cut()
+  await vi.waitFor(() => expect(lines).toHaveLength(2), 60_000)
+  expect([lines[1]!.held, runner.runners.length]).toEqual([`Bearer ${token}`, 1])
+  lines[1]!.tell(api.signedIn(BEN))
+  await works(BEN.id)
+  lines[1]!.tell(null)
+  await works()
+  expect(readFileSync(path.join(userData, 'desktop-auth.bin'), 'utf8')).toBe('the window’s own sign-in')
 })
 
 describe('quitting', () => {

@@ -70,6 +70,7 @@ export async function startApplication({
   packaged = false,
   switches = {},
   environment = {},
+  hasWindow = true,
   accounts = [ADA, BEN],
   now = Date.now,
   loadPage,
@@ -79,6 +80,7 @@ export async function startApplication({
   packaged?: boolean
   switches?: Record<string, string>
   environment?: Record<string, string>
+  hasWindow?: boolean
   accounts?: FakeAccount[]
   now?: () => number
   loadPage?: (platform: DesktopPlatform) => Promise<void>
@@ -91,6 +93,7 @@ export async function startApplication({
   const runner = fakeRuntime()
   await launch({
     platform: desktop.platform,
+    hasWindow,
     loadConnections: async () => ({
       runtime: runner.runtime,
       apiFetch: api.fetch,

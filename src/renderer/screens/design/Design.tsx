@@ -23,7 +23,10 @@ export const Design = () =>
   ) : (
     <div className={styles.elsewhere}>
       <h1>Design</h1>
-      <p>The design studio works on your own machine. Open Quorvane’s desktop app there to design.</p>
+      <p>
+        The design studio is part of Quorvane’s desktop app. Open that on a machine with a display to design.
+        Agents draw the designs of your initiatives without it.
+      </p>
     </div>
   )
 

@@ -46,7 +46,7 @@ export function ModelKey() {
           label="DeepSeek"
           note={
             !keys
-              ? 'Keys are kept on the device where agents run: add yours in the desktop application there.'
+              ? 'Keys are kept on the device where agents run: add yours in the desktop application there, which needs a display.'
               : configured
                 ? 'Your key is kept on this device. Agents can run on DeepSeek here.'
                 : 'With your own API key, agents can run on DeepSeek. It stays encrypted on this device.'
