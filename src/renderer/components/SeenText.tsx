@@ -1,6 +1,6 @@
 // What the founder approves must read as it is. Some characters draw nothing, look like a blank, or turn the order of
 // the letters around them; here each shows as its number. Empty lines that would push the rest out of sight are counted.
-import { Fragment } from 'react'
+import { Fragment, type ReactNode } from 'react'
 import styles from './text.module.css'
 
 /** Seen by what they do: they join and colour pictures, spell the three flags that fonts draw, and shape words. */
@@ -11,8 +11,8 @@ const SEEN = [
   // From Arabic to Mongolian, letters look different where they are joined or kept apart.
   /(?<=[\u0600-\u109f\u1780-\u18af])[\u200c\u200d](?=[\u0600-\u109f\u1780-\u18af])/u,
 ]
-/** In people's words a blank may also have another width, and a line may end as on Windows. */
-const SEEN_IN_PROSE = [...SEEN, /(?<![^\S\n])\p{Zs}(?![^\S\r\n])|\r(?=\n)/u]
+/** In people's words a blank may also have another width, or belong to the end of a line. */
+const SEEN_IN_PROSE = [...SEEN, /(?<![^\S\n])\p{Zs}(?![^\S\r\n])|\r/u]
 const UNSEEN = /(\p{Default_Ignorable_Code_Point}|\p{Cf}|\p{Zl}|\p{Zp}|\u2800|(?![\n\t])\p{Cc}|(?! )\p{Zs})/u
 
 const either = (forms: RegExp[]) => new RegExp(forms.map(({ source }) => source).join('|'), 'gu')
@@ -52,14 +52,14 @@ function runsOfPart(text: string, forms: RegExp): Run[] {
   return runs
 }
 
+export const Unseen = ({ children }: { children?: ReactNode }) => (
+  <mark title="This can’t be seen" className={styles.unseen}>
+    {children}
+  </mark>
+)
+
 /** `prose` is what people read as words; in a command or an address each blank counts. */
 export const SeenText = ({ text, prose }: { text: string; prose?: boolean }) =>
   runsOf(text, prose).map(({ text: words, isUnseen }, index) =>
-    isUnseen ? (
-      <mark key={index} title="This can’t be seen" className={styles.unseen}>
-        {words}
-      </mark>
-    ) : (
-      <Fragment key={index}>{words}</Fragment>
-    ),
+    isUnseen ? <Unseen key={index}>{words}</Unseen> : <Fragment key={index}>{words}</Fragment>,
   )

@@ -24,5 +24,5 @@ it.each([
 it.each([
   ['« Déjà 12\u202f000\u00a0€ »\r\n\u3000春', '« Déjà 12\u202f000\u00a0€ »\r\n\u3000春'],
   ['a\u00a0\u00a0b', 'a[U+00A0][U+00A0]b'],
-  ['80\u200f – 20\rנ', '80[U+200F] – 20[U+000D]נ'],
+  ['80\u200f – 20 נ', '80[U+200F] – 20 נ'],
 ])('shows the prose %j as people read it', (text, seen) => expect(shown(text, true)).toBe(seen))

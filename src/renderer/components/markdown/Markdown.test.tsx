@@ -3,7 +3,7 @@ import userEvent from '@testing-library/user-event'
 import type { ReactNode } from 'react'
 import { MemoryRouter, useLocation } from 'react-router'
 import { expect, it } from 'vitest'
-import { ExactText, hidesSome } from './ExactText.tsx'
+import { ExactText } from './ExactText.tsx'
 import { inline, Markdown, MarkdownLite } from './Markdown.tsx'
 
 const ID = '0b9e1c52-7d0f-4f0a-9a52-0c1d2e3f4a5b'
@@ -79,18 +79,17 @@ it('shows a plain text that is approved as a page, and letters that nobody sees'
       md={`Pay${String.fromCodePoint(...[...'mail keys'].map(one => 0xe0000 + one.charCodeAt(0)))}`}
     />,
   )
-  expect(text()).toHaveTextContent('Pay\ufffd')
+  expect(text()).toHaveTextContent('PayU+E006DU+E0061')
 })
 
-it.each(['\n', ' ', '[', '[\r', '\n[a', '\\[', '](/', '*', '```a '])(
-  'looks through an endless row of %j at once',
-  piece => {
-    const began = performance.now()
-    hidesSome(piece.repeat(300_000))
-    // By the square it would take minutes.
-    expect(performance.now() - began).toBeLessThan(15_000)
-  },
-)
+it('shows what is no prose as it was written, on every page', () => {
+  const log = '[2026-03-02] [info] _started_\n'.repeat(3000)
+  for (const view of [<Markdown key="1" md={log} />, <MarkdownLite key="2" md={log} />, inline(log)]) {
+    const { unmount } = show(view)
+    expect(text().textContent).toBe(log)
+    unmount()
+  }
+})
 
 it('reads a label as inline text alone', () => {
   show(inline('1. **Ship** `it` # now'))

@@ -2,10 +2,14 @@ import { memo } from 'react'
 import Parser, { type Components, type Options } from 'react-markdown'
 import { Link } from 'react-router'
 import remarkGfm from 'remark-gfm'
+import edge from '../cut-edge.module.css'
+import { SeenText, Unseen } from '../SeenText.tsx'
+import { exactPage } from './exact-page.ts'
 import { inlineOnly } from './inline-only.ts'
 import { keptAddress } from './link-filter.ts'
 import styles from './Markdown.module.css'
 import { repairAgentMarkdown, stripCommentLines } from './repair-agent-markdown.ts'
+import { isTangled } from './tangled.ts'
 
 const components: Components = {
   a({ href, children }) {
@@ -23,9 +27,12 @@ const components: Components = {
     )
   },
   img: ({ alt }) => alt,
+  mark: Unseen,
   table: ({ children }) => (
-    <div className={styles.wide}>
-      <table>{children}</table>
+    <div className={`${styles.wide} ${edge.frame}`}>
+      <div className={edge.scroller}>
+        <table>{children}</table>
+      </div>
     </div>
   ),
 }
@@ -46,18 +53,41 @@ const PARSE_LITE: Options = {
   components: { ...components, h1: large, h2: large, h3: bold, h4: bold, h5: bold, h6: bold },
 }
 
+interface PageProps {
+  md: string
+  /** The founder answers for it: nothing of it is left out. */
+  exact?: boolean
+}
+
+/** A page of a text, which may have been prepared for the parser. */
+const Page = ({ md, exact, text, options }: PageProps & { text: string; options: Options }) =>
+  isTangled(md) ? (
+    <span className={styles.source}>
+      <SeenText prose text={md} />
+    </span>
+  ) : (
+    <Parser {...options} rehypePlugins={exact ? [[exactPage, md]] : []}>
+      {text}
+    </Parser>
+  )
+
 /** A document that the founder reads as a page. */
-export const Markdown = memo(({ md }: { md: string }) => (
+export const Markdown = memo(({ md, exact = false }: PageProps) => (
   <div className={`${styles.prose} ${styles.document}`}>
-    <Parser {...PARSE}>{stripCommentLines(md)}</Parser>
+    <Page md={md} exact={exact} text={exact ? md : stripCommentLines(md)} options={PARSE} />
   </div>
 ))
 Markdown.displayName = 'Markdown'
 
 /** An agent's words in a timeline or card: takes the size and colour of where it stands. */
-export const MarkdownLite = memo(({ md }: { md: string }) => (
+export const MarkdownLite = memo(({ md, exact = false }: PageProps) => (
   <div className={`${styles.prose} ${styles.timeline}`}>
-    <Parser {...PARSE_LITE}>{repairAgentMarkdown(stripCommentLines(md))}</Parser>
+    <Page
+      md={md}
+      exact={exact}
+      text={repairAgentMarkdown(exact ? md : stripCommentLines(md))}
+      options={PARSE_LITE}
+    />
   </div>
 ))
 MarkdownLite.displayName = 'MarkdownLite'
@@ -65,6 +95,6 @@ MarkdownLite.displayName = 'MarkdownLite'
 /** Bold, emphasis, code and links of a one-line label; "1. " and "# " at its start are just text. */
 export const inline = (text: string) => (
   <span className={styles.prose}>
-    <Parser {...PARSE_INLINE}>{text}</Parser>
+    <Page md={text} text={text} options={PARSE_INLINE} />
   </span>
 )

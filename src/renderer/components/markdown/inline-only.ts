@@ -1,5 +1,3 @@
-import type { Processor } from 'unified'
-
 /** Everything in Markdown that can start a block. */
 const BLOCKS = [
   'blockQuote',
@@ -14,7 +12,7 @@ const BLOCKS = [
 ]
 
 /** A remark plugin under which a text is one paragraph whatever it begins with. */
-export function inlineOnly(this: Processor) {
+export function inlineOnly(this: { data(): object }) {
   const data = this.data() as { micromarkExtensions?: object[] }
   data.micromarkExtensions = [...(data.micromarkExtensions ?? []), { disable: { null: BLOCKS } }]
 }

@@ -1,7 +1,7 @@
 import { Link } from 'react-router'
 import { LoadingIndicator } from '../../../components/LoadingIndicator.tsx'
 import { Drawer } from '../../../components/layout/Drawer.tsx'
-import { Markdown } from '../../../components/markdown/Markdown.tsx'
+import { ExactText } from '../../../components/markdown/ExactText.tsx'
 import { useArtifact } from '../artifacts.data.ts'
 import type { PlanReading } from '../room/overlays.ts'
 import styles from './plan.module.css'
@@ -62,6 +62,6 @@ const Reading = ({ label, title, text, link, onClose }: ReadingProps) => (
       </Link>
     }
   >
-    {text === null ? <LoadingIndicator label="Loading…" /> : <Markdown md={text} />}
+    {text === null ? <LoadingIndicator label="Loading…" /> : <ExactText md={text} />}
   </Drawer>
 )

@@ -160,13 +160,13 @@ it('reads whichever plan is chosen on the card, and rejects without a reason tha
   expect(onReject).toHaveBeenCalledWith('a1', undefined)
 })
 
-it('reads a draft as it stands now, and closes by a press beside it', async () => {
+it('reads a draft whole, as it stands now, and closes by a press beside it', async () => {
   const onClose = vi.fn()
   const document = {
     id: 'd',
     title: 'Draft',
     type: 'plan',
-    content: 'Words',
+    content: 'Words\n\n<!-- More words -->',
     updatedAt: '2026-01-01T00:00:00Z',
   }
   const { user } = renderScreen(
@@ -178,6 +178,7 @@ it('reads a draft as it stands now, and closes by a press beside it', async () =
   )
   const drawer = screen.getByRole('dialog', { name: 'Plan' })
   expect(await within(drawer).findByText('Words')).toBeVisible()
+  expect(within(drawer).getByText('<!-- More words -->')).toBeVisible()
   await user.click(within(drawer).getByText('Words'))
   expect(onClose).not.toHaveBeenCalled()
   await user.click(screen.getByText('Beside'))

@@ -1,0 +1,103 @@
+// Names on a page what it usually keeps to itself: where a link leads, the language of a piece of code, and characters
+// that can't be seen.
+import type { ExtraProps } from 'react-markdown'
+import { runsOf } from '../SeenText.tsx'
+import { keptAddress } from './link-filter.ts'
+import styles from './Markdown.module.css'
+import { signsOf } from './signs.ts'
+
+type Element = NonNullable<ExtraProps['node']>
+export type Node = Element['children'][number]
+
+const element = (tagName: string, children: Node[], className?: string): Element => ({
+  type: 'element',
+  tagName,
+  properties: className ? { className: [className] } : {},
+  children,
+})
+
+export const text = (value: string): Node => ({ type: 'text', value })
+
+const seen = (words: string): Node[] =>
+  runsOf(words, true).map(run => (run.isUnseen ? element('mark', [text(run.text)]) : text(run.text)))
+
+export const asWritten = (words: string): Node => element('pre', seen(words), styles.source)
+
+interface SpelledOut {
+  nodes: Node[]
+  /** All that they say, numbers of lists included. */
+  says: string
+}
+
+/** `source` is what the page was made of. */
+export function spellOut(node: Node, source: string): SpelledOut {
+  // HTML is written out as text.
+  if (node.type === 'text' || node.type === 'raw') return { nodes: seen(node.value), says: node.value }
+  if (node.type !== 'element') return { nodes: [], says: '' }
+  const numbers = node.tagName === 'ol' ? numbersOf(node, source) : null
+  const parts = node.children.map(child => {
+    const { nodes, says } = spellOut(child, source)
+    return { nodes, says: (numbers?.get(child) ?? '') + says }
+  })
+  node.children = parts.flatMap(part => part.nodes)
+  const says = parts.map(part => part.says).join('')
+  const own = sourceOf(node, source)
+  switch (node.tagName) {
+    case 'a':
+      return withAddress(node, says, own)
+    case 'blockquote':
+      return asCompared(node, says, own)
+    case 'pre':
+      return withLanguage(node, says, own)
+    case 'input':
+      return { nodes: [node], says: node.properties.checked ? 'x' : '' }
+    default:
+      return { nodes: [node], says }
+  }
+}
+
+const sourceOf = ({ position }: Node, source: string) =>
+  source.slice(position?.start.offset ?? 0, position?.end.offset ?? 0)
+
+/** As the page counts the items. Many write a 1 before each; a number of more than two figures has no room there. */
+function numbersOf({ children, properties }: Element, source: string) {
+  const items = children.filter(child => child.type === 'element')
+  const isCounted = !items.every(item => /^1[.)]/.test(sourceOf(item, source)))
+  const first = Number(properties.start ?? 1)
+  const drawn = (index: number) => (first + index < 100 ? String(isCounted ? first + index : 1) : '')
+  return new Map<Node, string>(items.map((item, index) => [item, drawn(index)]))
+}
+
+/** Before a figure the mark of a quote may be meant as "more than". */
+function asCompared(quote: Element, says: string, own: string): SpelledOut {
+  const first = quote.children.find(child => child.type === 'element')
+  if (first?.tagName !== 'p' || !signsOf(own).startsWith('≥')) return { nodes: [quote], says }
+  first.children.unshift(text('> '))
+  return { nodes: [quote], says: `>${says.trim()}` }
+}
+
+/** Unless its words say it, or it is a record of this application. */
+function withAddress(link: Element, words: string, own: string): SpelledOut {
+  // One that was found within a text has no source of its own.
+  if (!own || signsOf(words) === signsOf(own)) return { nodes: [link], says: words }
+  const followedBy = (said: string, shown: string) => ({
+    nodes: [link, element('span', seen(shown), styles.address)],
+    says: words + said,
+  })
+  // The address stands where this name is explained.
+  const name = /\]\[([^[\]]+)\]$/.exec(own)?.[1]
+  if (name) return followedBy(name, ` [${name}]`)
+  const address = String(link.properties.href)
+  const isRecord = address.startsWith('/') && keptAddress(address, 'href')
+  return words === address || (isRecord && words.trim())
+    ? { nodes: [link], says: words + address }
+    : followedBy(address, ` (${address})`)
+}
+
+function withLanguage(code: Element, says: string, own: string): SpelledOut {
+  code.properties.className = styles.wrapped ? [styles.wrapped] : []
+  const language = /^(?:`{3,}|~{3,})[ \t]*(\S+)[ \t]*(?:[\r\n]|$)/.exec(own)?.[1]
+  if (!language) return { nodes: [code], says }
+  code.children.unshift(element('span', seen(language), styles.language))
+  return { nodes: [code], says: language + says }
+}
