@@ -1,8 +1,8 @@
 import { readFileSync, rmSync, statSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test, vi } from 'vitest'
+import { describe, expect, test, vi } from 'vitest'
 import { StudioStore } from '../theme/studio-store.ts'
-import { scriptedAuthor } from '../turns/testing/author.ts'
+import { type AuthorStep, scriptedAuthor } from '../turns/testing/author.ts'
 import { openStudio, themeProposal } from '../turns/testing/studio.ts'
 import { sha256 } from '../workspace/files/hashed.ts'
 import { temporaryFolder } from '../workspace/testing/project.ts'
@@ -179,6 +179,81 @@ test.each([
   const following = { initiativeContext, previous, previousJobId: 'cup', previousFailed: true }
   const [last] = (await run(studio, following, undefined, undefined, 'pot')).delivered
   expect(last?.success && last.handoff.screens.map(screen => screen.name).toSorted()).toEqual(screens)
+})
+
+const tea = (text: string) => ({ 'screens/Tea.tsx': `export default () => <h1>${text}</h1>` })
+const cup = { files: { 'screens/Cup.tsx': 'export default () => <h1>Cup</h1>' } }
+
+describe('a follow-up to a design that the founder changed in the studio', () => {
+  async function delivered(...steps: AuthorStep[]) {
+    const at = studioWithAuthor({ files: tea('Old') }, ...steps)
+    const context = { initiativeContext: packet({}) }
+    const [first] = (await run(at, context)).delivered
+    if (!first?.success) throw new Error('Not delivered')
+    const { handoff: previous, projectId } = first
+    const ask = (requestId: string) => at.studio.generate({ requestId, projectId, instruction: 'Change it' })
+    return {
+      ...at,
+      projectId,
+      previous,
+      ask,
+      async next(more: object = {}) {
+        const [next] = (await run(at, { ...context, previous, ...more })).delivered
+        if (!next?.success) throw new Error(next?.failure)
+        const bundle = JSON.parse(next.handoff.sourceBundle) as Record<string, string>
+        return { ...next, tea: atob(bundle['screens/Tea.tsx']!), files: Object.keys(bundle) }
+      },
+    }
+  }
+
+  test('goes on from the corrections, also from one that is still under way', async () => {
+    const at = await delivered({ files: tea('Right') }, cup, { files: tea('Right again') }, cup)
+    await at.ask('a')
+    const second = await at.next()
+    expect(second).toMatchObject({ projectId: at.projectId, tea: tea('Right')['screens/Tea.tsx'] })
+    const correcting = at.ask('b')
+    const third = at.next({ previous: second.handoff })
+    await correcting
+    expect(await third).toMatchObject({ projectId: at.projectId, tea: tea('Right again')['screens/Tea.tsx'] })
+  })
+
+  test('leaves the founder’s stopped experiment alone, and loses no correction over it', async () => {
+    const stopped: AuthorStep = { ...cup, during: () => setTimeout(() => at.studio.cancelGeneration('b')) }
+    const at = await delivered({ files: tea('Right') }, stopped, {})
+    await at.ask('a')
+    expect(await at.ask('b')).toMatchObject({ error: 'cancelled' })
+    const next = await at.next()
+    expect(next.projectId).not.toBe(at.projectId)
+    expect([next.tea, next.files]).toEqual([
+      tea('Right')['screens/Tea.tsx'],
+      expect.not.arrayContaining(['screens/Cup.tsx']),
+    ])
+    expect(at.store.requireSet(at.projectId)).toMatchObject({
+      headCheckpoint: 2,
+      draft: { status: 'recoverable' },
+    })
+    expect(next.summary).not.toContain('not in it')
+  })
+
+  test('tells founder and designer what stays behind where it goes back to an earlier design', async () => {
+    const at = await delivered({ files: tea('Right') }, {}, {})
+    await at.ask('a')
+    await at.next()
+    const again = await at.next()
+    const told = 'Later changes in the Studio project “Tea shop” are not in it.'
+    expect(again).toMatchObject({
+      tea: tea('Old')['screens/Tea.tsx'],
+      summary: expect.stringContaining(told),
+    })
+    expect(at.asked.at(-1)!.instruction).toContain(told)
+  })
+
+  test('opens again for the founder as it was changed', async () => {
+    const at = await delivered({ files: tea('Right') })
+    await at.ask('a')
+    const { previous } = at
+    expect(await openHandoff(at.store, { workspaceSlug: 'acme', title: 'Tea', previous })).toBe(at.projectId)
+  })
 })
 
 test('questions that nobody can answer are a failure', async () => {

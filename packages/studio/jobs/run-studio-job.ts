@@ -10,7 +10,8 @@ import { livePages } from '../turns/live/live-screens.ts'
 import type { StudioHandlers } from '../turns/studio-handlers.ts'
 import { CLOSED } from '../turns/turns.ts'
 import type { WorkspaceStore } from '../workspace/store/workspace-store.ts'
-import { type PreviousHandoff, projectForJob } from './working-copy.ts'
+import type { PreviousHandoff } from './design-source.ts'
+import { projectForJob } from './working-copy.ts'
 
 const HOST_NOTE =
   'Use the workspace’s own design system and the reference context that are supplied here. Don’t bring the branding of Quorvane, which runs this job, into the product.'
@@ -71,14 +72,22 @@ export async function runStudioJob(
   try {
     const { job, previous, previousJobId, previousFailed, ...context } = await api.context()
     signal.throwIfAborted()
-    projectId = await projectForJob(store, {
-      jobId,
-      // Of one that delivered, the hand-off counts, whatever was done in its project since.
-      unfinishedJobId: previousFailed || !previous ? previousJobId : null,
-      workspaceSlug,
-      title: job.title,
-      previous,
-    })
+    const project = await projectForJob(
+      store,
+      {
+        jobId,
+        // One that delivered is the hand-off.
+        unfinishedJobId: previousFailed || !previous ? previousJobId : null,
+        workspaceSlug,
+        title: job.title,
+        previous,
+      },
+      signal,
+    )
+    projectId = project.id
+    const staysBehind =
+      project.leftBehind &&
+      `This design goes on from the version that was handed off. Later changes in the Studio project “${project.leftBehind}” are not in it.`
     // Before a turn runs there is nothing that the abort could cancel.
     signal.throwIfAborted()
     const result = await handlers.generate(
@@ -87,7 +96,7 @@ export async function runStudioJob(
         projectId,
         model: STUDIO_DEFAULT_MODEL,
         instruction: job.prompt,
-        hostNote: [job.referenceContext, HOST_NOTE].filter(Boolean).join('\n\n'),
+        hostNote: [job.referenceContext, HOST_NOTE, staysBehind].filter(Boolean).join('\n\n'),
         initiativeVisualRefinement: true,
         ...(context.initiativeContext !== undefined && { initiativeContext: context.initiativeContext }),
         ...(context.companyDesign && { companyDesignContext: context.companyDesign }),
@@ -109,13 +118,14 @@ export async function runStudioJob(
     }
     saved = store.requireSet(projectId).headCheckpoint ?? undefined
     if (saved === undefined) throw new Error('Studio did not produce an immutable checkpoint.')
+    store.writeSet({ ...store.requireSet(projectId), delivered: saved })
     await deliverStudioCheckpoint(
       () => handlers.prepareBuildHandoff(projectId!, saved!),
       handoff =>
         api.deliver({
           success: true,
           projectId: projectId!,
-          summary: reviewWords(handoff.reviewSummary),
+          summary: [reviewWords(handoff.reviewSummary), staysBehind].filter(Boolean).join(' '),
           handoff,
         }),
     )

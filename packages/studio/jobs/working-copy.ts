@@ -1,165 +1,115 @@
-// The local project in which a design goes on: the one that still holds exactly what was handed off, or a new one that
-// is rebuilt from the hand-off.
-import { mkdirSync, writeFileSync } from 'node:fs'
-import { dirname } from 'node:path'
-import type { WorkspacePage } from '@shared/studio/page.ts'
-import type { WorkspaceScreen } from '@shared/studio/screen.ts'
-import { checkpointDocumentsForScreens } from '../page-document/checkpoint-documents.ts'
-import { commitWorkspace } from '../workspace/checkpoints/commit.ts'
-import { readAcceptedWorkspaceFiles } from '../workspace/checkpoints/reads.ts'
-import { sha256 } from '../workspace/files/hashed.ts'
-import { applyWorkspacePages } from '../workspace/pages/apply-pages.ts'
-import { readWorkspacePages } from '../workspace/pages/page-manifest.ts'
-import { isPlainPath } from '../workspace/store/contained-path.ts'
+// The local project in which a design goes on: the one that it was handed off from, as the founder left it, or a copy.
+import { whenProjectIsFree } from '../turns/project-slot.ts'
+import type { WorkspaceSet } from '../workspace/store/records.ts'
 import type { WorkspaceStore } from '../workspace/store/workspace-store.ts'
+import {
+  acceptedDesign,
+  type Design,
+  handedOff,
+  holdersOf,
+  type PreviousHandoff,
+  rebuildOnce,
+} from './design-source.ts'
 
-const SCREEN_GAP = 80
-
-export interface PreviousHandoff {
-  projectId: string
-  checkpoint: number
-  files: Record<string, { sha256: string }>
-  /** JSON text of every file's path and its bytes in Base64. */
-  sourceBundle: string
-  screens: Pick<WorkspaceScreen, 'id' | 'name' | 'sourcePath' | 'width' | 'height' | 'viewport'>[]
-}
-
-export function holdsHandoff(
-  store: WorkspaceStore,
-  projectId: string,
-  files: PreviousHandoff['files'],
-): boolean {
-  if (!store.readSet(projectId)?.headCheckpoint) return false
-  let accepted: ReturnType<typeof readAcceptedWorkspaceFiles>
-  try {
-    accepted = readAcceptedWorkspaceFiles(store, projectId)
-  } catch {
-    // A damaged project keeps no other design from going on.
-    return false
+/** Whether a project was made from a hand-off or handed it off last; the founder may have changed it since. */
+const comesFrom =
+  ({ projectId, checkpoint }: PreviousHandoff) =>
+  ({ id, delivered, handoff }: WorkspaceSet): boolean => {
+    const design = delivered ? { projectId: id, checkpoint: delivered } : handoff
+    return design?.projectId === projectId && design.checkpoint === checkpoint
   }
-  const wanted = Object.entries(files)
-  return (
-    accepted.size === wanted.length &&
-    wanted.every(([path, { sha256: hash }]) => {
-      const bytes = accepted.get(path)
-      return bytes !== undefined && sha256(bytes) === hash
-    })
-  )
+
+/** The one that was changed last, where there are several. */
+function projectOf(
+  store: WorkspaceStore,
+  workspaceSlug: string,
+  handoff: PreviousHandoff,
+): WorkspaceSet | undefined {
+  const projects = store.listSets(workspaceSlug).filter(comesFrom(handoff))
+  // A copy begins with its first checkpoint; one without any was never finished.
+  const whole = projects.filter(({ headCheckpoint }) => headCheckpoint)
+  const changed = whole.filter(({ delivered = 1, headCheckpoint }) => headCheckpoint !== delivered)
+  return (changed.length ? changed : whole).sort((a, b) => (a.updatedAt < b.updatedAt ? 1 : -1))[0]
 }
 
 /** Opens a design for the founder: the project that was made from it before, with all that was changed since. */
 export async function openHandoff(
   store: WorkspaceStore,
-  input: { workspaceSlug: string; title: string; previous: PreviousHandoff },
+  { previous, title, workspaceSlug }: { workspaceSlug: string; title: string; previous: PreviousHandoff },
 ): Promise<string> {
-  const { projectId, checkpoint } = input.previous
-  const known = store
-    .listSets(input.workspaceSlug)
-    .find(
-      ({ handoff, headCheckpoint }) =>
-        headCheckpoint && handoff?.projectId === projectId && handoff.checkpoint === checkpoint,
-    )
-  return known?.id ?? ensureWorkingCopy(store, input)
+  const design = handedOff(previous)
+  return (
+    projectOf(store, workspaceSlug, previous)?.id ??
+    holdersOf(store, workspaceSlug, design).next().value?.id ??
+    rebuildOnce(store, workspaceSlug, title, design)
+  )
 }
 
-interface WantedCopy {
-  workspaceSlug: string
-  title: string
-  previous: PreviousHandoff | null
+interface JobProject {
+  id: string
+  /** The project in which the founder changed the design that this one goes on from, if that stays without effect. */
+  leftBehind?: string
 }
 
 /**
  * The project for an initiative's request. What a failed try left there, this one's or the former one's, goes on,
- * unless it lacks screens that were handed off.
+ * unless it began without what was handed off.
  */
 export async function projectForJob(
   store: WorkspaceStore,
-  { jobId, unfinishedJobId, ...wanted }: WantedCopy & { jobId: string; unfinishedJobId?: string | null },
-): Promise<string> {
-  const handedOff = wanted.previous?.screens ?? []
+  input: {
+    workspaceSlug: string
+    title: string
+    previous: PreviousHandoff | null
+    jobId: string
+    unfinishedJobId?: string | null
+  },
+  signal: AbortSignal,
+): Promise<JobProject> {
+  const { jobId, unfinishedJobId, workspaceSlug, title, previous } = input
   const projects = store
-    .listSets(wanted.workspaceSlug)
-    .filter(({ screens }) => handedOff.every(({ id }) => screens.some(screen => screen.id === id)))
+    .listSets(workspaceSlug)
+    .filter(set => !previous || comesFrom(previous)(set) || holdsScreens(set, previous))
   const tries = [jobId, unfinishedJobId]
   const [begun] = tries.flatMap(one => projects.filter(({ designJob }) => one && designJob === one))
-  const id = begun?.id ?? (await ensureWorkingCopy(store, wanted))
-  store.writeSet({ ...store.requireSet(id), designJob: jobId })
-  return id
+  const project =
+    begun ??
+    (previous
+      ? await projectGoingOn(store, workspaceSlug, title, previous, signal)
+      : store.createSet(title, workspaceSlug))
+  store.writeSet({ ...store.requireSet(project.id), designJob: jobId })
+  return project
 }
 
-export async function ensureWorkingCopy(store: WorkspaceStore, input: WantedCopy): Promise<string> {
-  const { previous, title, workspaceSlug } = input
-  if (!previous) return store.createSet(title, workspaceSlug).id
-  const ids = store.listSets(workspaceSlug).map(({ id }) => id)
-  const own = ids.filter(id => id === previous.projectId)
-  const others = ids.filter(id => id !== previous.projectId)
-  return (
-    [...own, ...others].find(id => holdsHandoff(store, id, previous.files)) ??
-    rebuildOnce(store, workspaceSlug, title, previous)
-  )
-}
+const holdsScreens = (holder: Pick<Design, 'screens'>, { screens }: PreviousHandoff) =>
+  screens.every(({ id }) => holder.screens.some(screen => screen.id === id))
 
-const rebuilding = new Map<string, Promise<string>>()
-
-/** Whoever asks for the same design meanwhile gets the same project. */
-function rebuildOnce(...wanted: Parameters<typeof rebuild>): Promise<string> {
-  const [{ root }, workspaceSlug, , { checkpoint, projectId }] = wanted
-  const key = JSON.stringify([root, workspaceSlug, projectId, checkpoint])
-  const rebuilt = rebuilding.get(key) ?? rebuild(...wanted).finally(() => rebuilding.delete(key))
-  rebuilding.set(key, rebuilt)
-  return rebuilt
-}
-
-function bundledFiles(sourceBundle: string): [path: string, bytes: Buffer][] {
-  const files = Object.entries(JSON.parse(sourceBundle) as Record<string, string>)
-  for (const [path] of files)
-    if (!isPlainPath(path) || path.includes('\0'))
-      throw new Error(`Handoff source path is outside the workspace: ${path}`)
-  return files.map(([path, content]) => [path, Buffer.from(content, 'base64')])
-}
-
-/** In a row, and on the named pages that the design's own files give them. */
-function placeScreens(
-  screens: PreviousHandoff['screens'],
-  pages: readonly WorkspacePage[],
-): WorkspaceScreen[] {
-  let x = 0
-  const row = screens.map((screen): WorkspaceScreen => {
-    const left = x
-    x += screen.width + SCREEN_GAP
-    return { ...screen, x: left, y: 0 }
-  })
-  // A page knows a screen's window, not how tall the screen was measured.
-  const heights = new Map(screens.map(({ id, height }) => [id, height]))
-  return applyWorkspacePages(row, pages).map(screen => ({ ...screen, height: heights.get(screen.id)! }))
-}
-
-async function rebuild(
+/**
+ * Goes on from the founder's corrections: the result is reviewed and approved as a whole. A draft is no part of them,
+ * and stays where it is.
+ */
+async function projectGoingOn(
   store: WorkspaceStore,
   workspaceSlug: string,
   title: string,
-  { projectId, checkpoint, screens, sourceBundle }: PreviousHandoff,
-): Promise<string> {
-  const files = bundledFiles(sourceBundle)
-  return store.createFilledSet(title, workspaceSlug, { handoff: { projectId, checkpoint } }, async id => {
-    for (const [path, bytes] of files) {
-      const file = store.linkSafePath(id, 'workspace', ...path.split('/'))
-      mkdirSync(dirname(file), { recursive: true })
-      writeFileSync(file, bytes, { flag: 'wx' })
-    }
-    const placed = placeScreens(screens, readWorkspacePages(store.workspacePath(id)))
-    const documents = await checkpointDocumentsForScreens({
-      workspaceRoot: store.workspacePath(id),
-      projectId: id,
-      screens: placed,
-    })
-    commitWorkspace(store, id, {
-      instruction: `Rebuilt from design handoff ${projectId}, checkpoint ${checkpoint}`,
-      receipt: JSON.stringify({ schemaVersion: 1, kind: 'handoff-rebuild', projectId, checkpoint }),
-      reviewStatus: 'unreviewed',
-      screens: placed,
-      ...documents,
-    })
-    return id
-  })
+  previous: PreviousHandoff,
+  signal: AbortSignal,
+): Promise<JobProject> {
+  const goOnFrom = async (design: Design) => {
+    for (const holder of holdersOf(store, workspaceSlug, design)) if (!holder.draft) return holder.id
+    return rebuildOnce(store, workspaceSlug, title, design)
+  }
+  const known = projectOf(store, workspaceSlug, previous)
+  if (known) {
+    // The turn that works there may be such a correction.
+    await whenProjectIsFree(store.workspacePath(known.id), async () => {}, signal)
+    const design = acceptedDesign(store, known.id)
+    if (design && !store.requireSet(known.id).draft) return { id: known.id }
+    // A copy has no history that could bring back what the founder took out.
+    if (design && holdsScreens(design, previous)) return { id: await goOnFrom(design) }
+  }
+  const id = await goOnFrom(handedOff(previous))
+  const own = known ?? store.readSet(previous.projectId)
+  const hasMovedOn = own && own.id !== id && own.headCheckpoint !== previous.checkpoint
+  return { id, ...(hasMovedOn && { leftBehind: own.name }) }
 }

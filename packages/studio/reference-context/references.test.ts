@@ -1,8 +1,9 @@
 import { existsSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { describe, expect, test } from 'vitest'
+import type { PreviousHandoff } from '../jobs/design-source.ts'
 import { packet, run, TEA } from '../jobs/testing/design-job.ts'
-import { openHandoff, type PreviousHandoff } from '../jobs/working-copy.ts'
+import { openHandoff } from '../jobs/working-copy.ts'
 import { type AuthorStep, scriptedAuthor } from '../turns/testing/author.ts'
 import { openStudio, type StudioOptions } from '../turns/testing/studio.ts'
 import { commitWorkspace } from '../workspace/checkpoints/commit.ts'
@@ -168,11 +169,15 @@ describe('the frozen source', () => {
       const at = initiative()
       const refusal = `Frozen design reference changed: ${SHOP}a.css`
       await at.design({ 'a.css': '1' })
+      const id = at.id()
       await expect(at.turn(author)).rejects.toThrow(refusal)
       expect(await at.studio.keepDraft(at.id())).toEqual({ ok: false, error: refusal })
-      await expect(at.design({ 'a.css': '1' })).rejects.toThrow(refusal)
-      at.studio.restoreProject(at.id(), 1)
-      await at.turn()
+      // The initiative's next design has nothing to do with that draft.
+      await at.design({ 'a.css': '1' })
+      expect(at.id()).not.toBe(id)
+      await expect(at.turn(TEA, id)).rejects.toThrow(refusal)
+      at.studio.restoreProject(id, 1)
+      await at.turn(TEA, id)
     },
   )
 

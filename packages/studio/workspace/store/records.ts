@@ -23,6 +23,8 @@ export interface WorkspaceSet {
   handoff?: { projectId: string; checkpoint: number }
   /** The initiative's request that was worked on here last. */
   designJob?: string
+  /** The checkpoint that was handed off to an initiative last. */
+  delivered?: number
   name: string
   createdAt: string
   updatedAt: string
@@ -75,6 +77,7 @@ const workspaceSet = z.looseObject({
   origin: z.enum(['import', 'code']).optional(),
   handoff: z.looseObject({ projectId: z.string(), checkpoint: z.number() }).optional(),
   designJob: z.string().optional(),
+  delivered: z.int().min(1).optional(),
   name: z.string(),
   createdAt: z.string(),
   updatedAt: z.string(),
