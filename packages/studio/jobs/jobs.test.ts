@@ -1,5 +1,6 @@
 import { readFileSync, rmSync, statSync } from 'node:fs'
 import { join } from 'node:path'
+import { designRequestId } from '@shared/studio/generation.ts'
 import { describe, expect, test, vi } from 'vitest'
 import { StudioStore } from '../theme/studio-store.ts'
 import { type AuthorStep, scriptedAuthor } from '../turns/testing/author.ts'
@@ -254,6 +255,26 @@ describe('a follow-up to a design that the founder changed in the studio', () =>
     const { previous } = at
     expect(await openHandoff(at.store, { workspaceSlug: 'acme', title: 'Tea', previous })).toBe(at.projectId)
   })
+})
+
+test('a design that the founder steers goes on after the founder’s own turn, and one that is stopped has failed', async () => {
+  const asks: Promise<unknown>[] = []
+  const steer = () => {
+    const { id } = at.store.listSets('acme')[0]!
+    asks.push(at.studio.generate({ requestId: 'founder', projectId: id, instruction: 'In green' }))
+  }
+  const stop = () => void at.studio.cancelGeneration(designRequestId('cup'))
+  const at = studioWithAuthor({ during: steer }, { files: tea('Green') }, cup, { during: stop })
+  const context = { initiativeContext: packet({}) }
+  const [steered] = (await run(at, context, undefined, undefined, 'tea')).delivered
+  expect(await asks[0]).toEqual({ ok: true })
+  expect(at.asked.map(({ instruction }) => instruction.split('\n')[0])).toEqual([
+    'Sell tea',
+    'In green',
+    'Sell tea',
+  ])
+  expect(steered?.success && steered.handoff.screens.map(({ name }) => name)).toEqual(['Cup', 'Tea'])
+  expect((await run(at, context, undefined, undefined, 'cup')).outcome.kind).toBe('failed')
 })
 
 test('questions that nobody can answer are a failure', async () => {

@@ -3,7 +3,7 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { STUDIO_DEFAULT_MODEL } from '@shared/studio/default-model.ts'
 import { failureReasons } from '@shared/studio/failure-reasons.ts'
-import type { GenerationRequest } from '@shared/studio/generation.ts'
+import { designRequestId, type GenerationRequest } from '@shared/studio/generation.ts'
 import { reviewWords } from '@shared/studio/review-words.ts'
 import type { BuildHandoff } from '../turns/leaving/build-handoff.ts'
 import { livePages } from '../turns/live/live-screens.ts'
@@ -64,7 +64,7 @@ export async function runStudioJob(
   api: StudioJobApi,
   signal: AbortSignal,
 ): Promise<JobOutcome> {
-  const requestId = `initiative-design-${jobId}`
+  const requestId = designRequestId(jobId)
   const cancel = () => handlers.cancelGeneration(requestId)
   signal.addEventListener('abort', cancel)
   let projectId: string | undefined

@@ -1,6 +1,6 @@
 // The turns under way: each can be cancelled by its request, and a project has one at a time.
 import { setMaxListeners } from 'node:events'
-import type { GenerationResult } from '@shared/studio/generation.ts'
+import { type GenerationResult, isDesignRequest } from '@shared/studio/generation.ts'
 import { isProjectBusy, whenProjectIsFree } from './project-slot.ts'
 import { runGeneration } from './turn/generation-turn.ts'
 import type { Tell, TurnDeps } from './turn/turn.ts'
@@ -11,8 +11,21 @@ const WAITING = 'Waiting for the design work already under way in this project'
 const BY_USER = 'Generation cancelled by user.'
 export const CLOSED = 'Quorvane was closed or this device went to sleep during this design. Ask for it again.'
 
+interface ActiveTurn {
+  projectId: string
+  cancel: AbortController
+  /** It was cancelled only to let the founder speak. */
+  goesOn: boolean
+  settled: Promise<unknown> | null
+}
+
+const end = (turn: ActiveTurn, reason: string) => {
+  turn.goesOn = false
+  turn.cancel.abort(new Error(reason))
+}
+
 export function createTurns(deps: TurnDeps) {
-  const active = new Map<string, { cancel: AbortController; settled: Promise<unknown> }>()
+  const active = new Map<string, ActiveTurn>()
 
   async function run(request: TurnRequest, signal: AbortSignal, tell: Tell): Promise<GenerationResult> {
     const { requestId, projectId } = request
@@ -43,20 +56,41 @@ export function createTurns(deps: TurnDeps) {
 
   function cancelGeneration(requestId: string): boolean {
     const turn = active.get(requestId)
-    turn?.cancel.abort(new Error(BY_USER))
+    if (turn) end(turn, BY_USER)
     return turn !== undefined
+  }
+
+  /** What the founder says while an initiative's design is drawn comes first, and the design goes on after it. */
+  function interruptDesign({ projectId, requestId }: TurnRequest): void {
+    if (isDesignRequest(requestId)) return
+    for (const [id, turn] of active) {
+      if (!isDesignRequest(id) || turn.projectId !== projectId) continue
+      end(turn, BY_USER)
+      turn.goesOn = true
+    }
+  }
+
+  async function take(turn: ActiveTurn, request: TurnRequest, tell: Tell): Promise<GenerationResult> {
+    for (;;) {
+      turn.goesOn = false
+      turn.cancel = new AbortController()
+      // Every render of a batch hears it.
+      setMaxListeners(0, turn.cancel.signal)
+      const result = await run(request, turn.cancel.signal, tell)
+      if (result.ok || !turn.goesOn) return result
+    }
   }
 
   return {
     /** Answers when the turn has settled; until then it tells how it goes. */
     async generate(request: TurnRequest, tell: Tell = () => {}): Promise<GenerationResult> {
-      const { requestId } = request
-      const cancel = new AbortController()
-      // Every render of a batch hears it.
-      setMaxListeners(0, cancel.signal)
-      const turn = run(request, cancel.signal, tell).finally(() => active.delete(requestId))
-      active.set(requestId, { cancel, settled: turn.catch(() => {}) })
-      return turn
+      const { projectId, requestId } = request
+      const turn: ActiveTurn = { projectId, cancel: new AbortController(), goesOn: false, settled: null }
+      const result = take(turn, request, tell).finally(() => active.delete(requestId))
+      turn.settled = result.catch(() => {})
+      active.set(requestId, turn)
+      interruptDesign(request)
+      return result
     },
 
     /** False when no such turn runs. */
@@ -65,7 +99,7 @@ export function createTurns(deps: TurnDeps) {
     isRunning: () => active.size > 0,
 
     async stop() {
-      for (const { cancel } of active.values()) cancel.abort(new Error(CLOSED))
+      for (const turn of active.values()) end(turn, CLOSED)
       await Promise.all([...active.values()].map(turn => turn.settled))
     },
   }

@@ -48,6 +48,12 @@ export interface GenerationRequest {
   companyContext?: CompanyContext
 }
 
+const DESIGN_REQUEST = 'initiative-design-'
+
+/** The request id of the turn that designs for an initiative. */
+export const designRequestId = (jobId: string): string => DESIGN_REQUEST + jobId
+export const isDesignRequest = (requestId: string): boolean => requestId.startsWith(DESIGN_REQUEST)
+
 export type GenerationResult =
   { ok: true; pageId?: string; questions?: true } | { ok: false; error: string; message?: string }
 

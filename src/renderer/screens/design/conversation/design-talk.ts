@@ -68,7 +68,7 @@ export function useDesignTalk(screen: DesignScreen) {
     let context: Awaited<ReturnType<typeof readCompany>>
     screen.setPreparing(true)
     try {
-      await now.current.generation.cancel()
+      await now.current.generation.makeRoom()
       if (isDropped()) return
       context = await readCompany()
       if (isDropped() || !isSamePlace(before, now.current)) return

@@ -1,4 +1,9 @@
-import type { GenerationRequest, GenerationResult, WorkspaceStreamEvent } from '@shared/studio/generation.ts'
+import {
+  type GenerationRequest,
+  type GenerationResult,
+  isDesignRequest,
+  type WorkspaceStreamEvent,
+} from '@shared/studio/generation.ts'
 import { useCallback, useEffect, useEffectEvent, useReducer, useRef } from 'react'
 import { bridge, safeMessage } from './bridge.ts'
 import {
@@ -87,7 +92,12 @@ export function useGeneration(onCommitted: () => void, projectId: string | null)
     }
   }, [projectId, requestId, busy])
 
-  return { ...state, busy, run, cancel, running }
+  /** Before the founder's next turn. A design that an initiative asked for waits for that by itself, and goes on. */
+  const makeRoom = useCallback(async () => {
+    if (inFlight.current || !requestId || !isDesignRequest(requestId)) await cancel()
+  }, [cancel, requestId])
+
+  return { ...state, busy, run, cancel, makeRoom, running }
 }
 
 export type Generation = ReturnType<typeof useGeneration>

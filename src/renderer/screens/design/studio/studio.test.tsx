@@ -1,4 +1,4 @@
-import type { GenerationResult, StudioSnapshot } from '@shared/studio/generation.ts'
+import { designRequestId, type GenerationResult, type StudioSnapshot } from '@shared/studio/generation.ts'
 import { act, waitFor } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import { stubDesktop } from '../../../testing/desktop-stub.ts'
@@ -126,6 +126,17 @@ test('stops a turn that it only follows, and waits for its end', async () => {
   await waitFor(() => expect(isFree).toBe(true))
   await result.current.cancel()
   expect(cancelGeneration).toHaveBeenCalledOnce()
+})
+
+test.each([
+  ['the founder’s own turn', 'elsewhere', 1],
+  ['but not for an initiative’s design, which goes on afterwards', designRequestId('job'), 0],
+])('makes room for the next turn by stopping %s', async (_, requestId, stopped) => {
+  const { cancelGeneration, result, tell } = turn(false)
+  await waitFor(() => expect(result.current).not.toBeNull())
+  tell({ type: 'workspace-status', requestId, phase: 'editing', note: '' })
+  await act(() => result.current.makeRoom())
+  expect(cancelGeneration).toHaveBeenCalledTimes(stopped)
 })
 
 test('a followed turn that is gone leaves the project free', async () => {

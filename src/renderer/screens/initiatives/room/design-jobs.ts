@@ -1,14 +1,17 @@
 // What may be done with a design result, and where it belongs.
 import type { InitiativeDesignJob } from '../../../data/initiative-links.model.ts'
 
-/** The newest job of each studio project. The given list is newest first. */
+/**
+ * The newest job of each studio project, without designs that waited for a review when a newer one was asked for: they
+ * can't be approved any more. The given list is newest first.
+ */
 export function latestDesignJobs(jobs: readonly InitiativeDesignJob[]): InitiativeDesignJob[] {
   const seen = new Set<string>()
   return jobs.filter(job => {
     const project = job.projectId ? `project ${job.projectId}` : `job ${job.jobId}`
     if (seen.has(project)) return false
     seen.add(project)
-    return true
+    return job.status !== 'review' || job === jobs[0]
   })
 }
 

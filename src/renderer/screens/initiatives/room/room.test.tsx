@@ -238,6 +238,13 @@ it('waits for nobody once it is closed', async () => {
   expect(screen.queryByRole('button', { name: /need attention/ })).toBeNull()
 })
 
+it('waits for no look at a design once a newer one was asked for', async () => {
+  const asked = (ref: string, status: string) =>
+    missionLink({ ref, kind: 'design_request', metadata: { status, projectId: ref } })
+  await openRoom({ links: [asked('j2', 'running'), asked('j1', 'review')] })
+  expect(screen.queryByRole('button', { name: /need attention/ })).toBeNull()
+})
+
 it('approves exactly the payload that it shows', async () => {
   const { user, called } = await openRoom(
     {},
