@@ -1,5 +1,5 @@
 // What an approved plan lets be built, and what becomes of its Builds.
-import { emptyWorkDocument } from '@quorvane/operating-contracts'
+import { emptyWorkDocument, type WorkDocument } from '@quorvane/operating-contracts'
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
 import { addLink } from '../conversations/links.ts'
 import { approvedDesign } from '../sample/approved-design.ts'
@@ -34,12 +34,15 @@ async function changePlan(...edits: object[]) {
   await use('propose_plan_change', { summary: 'Otherwise', edits })
   await approve('change_initiative_plan')
 }
-async function setStatus(recordId: string, status: 'done' | 'cancelled') {
+async function saveItem(recordId: string, fields: Partial<WorkDocument>) {
   const { workspaceSlug } = at
   const { document } = (await at.founder.getWorkItem({ workspaceSlug, recordId }))!
-  const saved = { recordId, expectedRevision: document.revision, document: { ...document, status } }
+  const saved = { recordId, expectedRevision: document.revision, document: { ...document, ...fields } }
   await at.founder.saveWorkItem({ workspaceSlug, ...saved })
 }
+const archive = (taskId: string) => ({ op: 'archive', taskId })
+const update = (taskId: string, fields: object) => ({ op: 'update', taskId, fields })
+const setStatus = (id: string, status: 'done' | 'cancelled') => saveItem(id, { status })
 const build = async (taskId: string) => {
   const { workspaceSlug } = at
   return (await at.founder.startBuildSession({ workspaceSlug, objective: 'Go', missionId, taskId })).sessionId
@@ -176,13 +179,65 @@ it.each([
   expect(told).not.toContain('The design to build against')
 })
 
-it('builds no task that was dropped, not even by an older proposal', async () => {
+it.each<[string, () => Promise<void>, string]>([
+  ['dropped', () => changePlan({ op: 'archive', taskId: prices }), 'Its task was dropped.'],
+  ['done', () => setStatus(prices, 'done'), 'Its task is done already.'],
+  [
+    'given to the founder',
+    () => changePlan({ op: 'update', taskId: prices, fields: { executor: 'founder' } }),
+    'The plan gives its task to you.',
+  ],
+])('takes back the proposal to build a task that was %s', async (_, change, why) => {
   await use('propose_build', { taskId: prices })
-  await use('propose_plan_change', { summary: 'No prices', edits: [{ op: 'archive', taskId: prices }] })
+  const [proposal] = await waiting()
+  await change()
+  expect(await waiting()).toEqual([])
+  const { id: actionId, actionHash } = proposal!
+  const late = { actionId, decision: 'approve' as const, expectedActionHash: actionHash }
+  await expect(at.founder.decideAction(late)).rejects.toThrow(why)
+})
+
+it('leaves finished what an older change of the plan would have dropped', async () => {
+  await use('propose_plan_change', { summary: 'No prices', edits: [archive(prices)] })
+  await setStatus(prices, 'done')
   await approve('change_initiative_plan')
-  await expect(approve('start_build')).rejects.toThrow('dropped')
+  const item = await at.founder.getWorkItem({ workspaceSlug: at.workspaceSlug, recordId: prices })
+  expect(item!.document).toMatchObject({ status: 'done', archived: true })
+})
+
+it('goes on with the approved plan when another one is rejected', async () => {
+  await use('propose_plan', { target: 'Twenty bookings', closeCondition: 'By June', plan })
+  expect((await mission()).stage).toBe('Proposed')
+  await decide('approve_initiative_plan', 'reject')
+  expect(await mission()).toMatchObject({ stage: 'Executing', outcome: 'Ten bookings' })
+})
+
+it('offers no folder again that the founder took off the list, though a Build works there', async () => {
+  const { founder, workspaceSlug } = at
+  const change = { workspaceSlug, folder: '/code/harbour' }
+  await founder.changeWorkingDirectories({ ...change, change: 'add' })
+  await use('propose_build', { taskId: prices, workingDirectory: '/code/harbour' })
+  await founder.changeWorkingDirectories({ ...change, change: 'remove' })
+  await approve('start_build')
+  expect((await founder.getWorkspace({ slug: workspaceSlug })).workingDirectories).toEqual([])
+})
+
+it('builds no task that was dropped', async () => {
+  await changePlan({ op: 'archive', taskId: prices })
   await expect(build(prices)).rejects.toThrow('dropped')
+  await expect(use('propose_build', { taskId: prices })).rejects.toThrow('dropped')
   expect((await mission()).builds).toEqual([])
+})
+
+it('proposes a Build in the words that its task has now, and approves none in the earlier ones', async () => {
+  await use('propose_build', { taskId: prices })
+  const { id: actionId, actionHash } = (await waiting())[0]!
+  await changePlan({ op: 'update', taskId: prices, fields: { description: 'In euros' } })
+  expect(await waiting()).toMatchObject([{ id: actionId, payload: { description: 'In euros' } }])
+  const late = { actionId, decision: 'approve' as const, expectedActionHash: actionHash }
+  await expect(at.founder.decideAction(late)).rejects.toThrow(/^This changed since/)
+  await approve('start_build')
+  expect(await heardBy((await mission()).builds[0]!.id)).toEqual(['In euros'])
 })
 
 it('takes what was cancelled with an initiative for unfinished, until the founder reopens it', async () => {
@@ -258,10 +313,7 @@ it('says of an approved Build what it waits for, instead of that it has started'
 
 it('leaves to the founder what the plan gives to the founder', async () => {
   const edits = [letters, winter].map(taskId => ({ op: 'update', taskId, fields: { executor: 'founder' } }))
-  await use('propose_build', { taskId: letters })
-  await use('propose_plan_change', { summary: 'By hand', edits })
-  await approve('change_initiative_plan')
-  await expect(approve('start_build')).rejects.toThrow('gives this task to you')
+  await changePlan(...edits)
   const sessionId = await build(prices)
   expect(await situation(sessionId)).not.toContain('Winter prices')
   await at.founder.updateBuildSession({ sessionId, completed: true })
@@ -311,10 +363,51 @@ it('lets a measure report on what was promised, and tells the check so', async (
   expect(turn!.situation).toContain('"reportsOn":"Ten bookings"')
 })
 
-describe('a Build that waits', () => {
-  const archive = (taskId: string) => ({ op: 'archive', taskId })
-  const update = (taskId: string, fields: object) => ({ op: 'update', taskId, fields })
+describe('a Build at work', () => {
+  it.each([
+    ['dropped', () => archive(prices), 'Its task was dropped.'],
+    [
+      'given to the founder',
+      () => update(prices, { executor: 'founder' }),
+      'The plan gives its task to you.',
+    ],
+  ])('ends when its task is %s, and says why', async (_, edit, why) => {
+    const sessionId = await build(prices)
+    await situation(sessionId)
+    await changePlan(edit())
+    expect(await at.founder.getBuildSession({ sessionId })).toMatchObject({
+      status: 'CANCELLED',
+      runStatus: 'Stopped',
+      events: [{ title: `Cancelled. ${why}` }],
+    })
+  })
 
+  it('hears what its task and those below it ask for now, delivered or not', async () => {
+    const sessionId = await build(prices)
+    await situation(sessionId)
+    await changePlan(update(prices, { description: 'In euros' }), update(winter, { description: 'Half' }))
+    const { run } = await mission(sessionId)
+    const told = await at.founder.takeRunnerMessages({ executionId: run!.id })
+    expect(told.map(({ content }) => content)).toEqual([
+      'Go',
+      'Task changed: Prices. In euros',
+      'Task changed: Winter prices. Half',
+    ])
+    await at.agent.ends(sessionId)
+    await changePlan(update(prices, { title: 'Fares' }))
+    expect(await inMission(sessionId)).toMatchObject({ title: 'Fares', status: 'BUILDING' })
+    expect(await heardBy(sessionId)).toEqual(['Task changed: Fares. In euros'])
+  })
+
+  it('ends its turn in its own words after it gave up its task', async () => {
+    const sessionId = await build(prices)
+    await use('save_task', { taskId: prices, fields: { status: 'cancelled' } }, sessionId)
+    await at.agent.ends(sessionId)
+    expect(await inMission(sessionId)).toMatchObject({ status: 'READY_FOR_REVIEW' })
+  })
+})
+
+describe('a Build that waits', () => {
   it.each<[string, () => Promise<void>, string]>([
     ['dropped with the one before it', () => changePlan(archive(prices), archive(letters)), 'was dropped'],
     ['cancelled', () => setStatus(letters, 'cancelled'), 'was dropped'],
@@ -346,6 +439,21 @@ describe('a Build that waits', () => {
       { status: 'READY_FOR_REVIEW' },
       { status: 'CANCELLED', runStatus: 'Failed' },
     ])
+  })
+
+  it.each<[string, (id: string, missionId: string) => Promise<unknown>]>([
+    ['archived', id => saveItem(id, { archived: true })],
+    ['left with its initiative', (_, sessionId) => at.founder.closeMission({ sessionId })],
+  ])('begins once the task of others that it waited for is %s', async (_, leave) => {
+    const { workspaceSlug } = at
+    const { sessionId: other } = await at.founder.startMission({ workspaceSlug, objective: 'Post' })
+    const document = { ...emptyWorkDocument('task', 'Buy stamps'), missionId: other }
+    const { id } = await at.founder.saveWorkItem({ workspaceSlug, document })
+    await changePlan(update(letters, { dependencyIds: [id] }))
+    const sessionId = await build(letters)
+    expect(await inMission(sessionId)).toMatchObject({ status: 'WAITING' })
+    await leave(id, other)
+    expect(await inMission(sessionId)).toMatchObject({ status: 'BUILDING' })
   })
 
   it('begins with the words that its task has by then', async () => {
@@ -415,6 +523,8 @@ it('has one open Build for a task, whoever asks for another', async () => {
   await expect(use('propose_build', { taskId: prices })).rejects.toThrow('Another Build is open')
   await at.founder.updateBuildSession({ sessionId, completed: true })
   expect(await build(prices)).not.toBe(sessionId)
+  // Whoever comes after it waits again.
+  expect(await inMission(await build(letters))).toMatchObject({ waitsFor: ['Prices'] })
   await expect(at.founder.steerMission({ sessionId, content: 'More' })).rejects.toThrow(
     'Another Build is open',
   )

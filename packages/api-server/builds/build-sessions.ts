@@ -10,6 +10,7 @@ import { once, requestId } from '../store/once.ts'
 import { idOf } from '../store/record-id.ts'
 import { inConversation, inWorkspace } from '../trpc.ts'
 import { lockedTask } from '../work/plan.ts'
+import { rememberWorkingDirectory } from '../workspaces/working-directories.ts'
 import { buildRecord, listBuilds } from './build-record.ts'
 import { openBuildOf, reopenBuild } from './one-at-a-time.ts'
 import { settleBuild } from './own-record.ts'
@@ -48,6 +49,8 @@ export const startBuildSession = inWorkspace
     return store.write(touch =>
       once(store, workspace.id, 'startBuildSession', input, () => {
         requireMedia(store, workspace.id, input.mediaIds)
+        if (input.workingDirectory)
+          rememberWorkingDirectory(store, touch, workspace.id, input.workingDirectory)
         const task = initiative && lockedTask(store, initiative.id, taskId!)
         // "Start build" leads to the one that the task has.
         const open = taskId && openBuildOf(store, taskId)

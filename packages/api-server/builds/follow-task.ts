@@ -1,32 +1,37 @@
-// A Build that waits follows what becomes of its task: it would otherwise begin, unasked, on what no longer stands.
+// A Build follows what becomes of its task: it would otherwise build, or begin to build, what no longer stands.
 import type { WorkDocument } from '@quorvane/operating-contracts'
 import { conversationById, nameOf } from '../conversations/conversation.ts'
 import { addEvent } from '../conversations/events.ts'
 import { IS_TASK } from '../conversations/queue.ts'
+import { replace } from '../decisions/propose.ts'
 import type { Happenings } from '../happenings/happening.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { currentRun } from '../turns/current-run.ts'
 import { hasWaitingWords, openRun } from '../turns/speak.ts'
+import { tellDecision } from '../turns/tell-decision.ts'
 import { touchConversation } from '../turns/touch-conversation.ts'
 import { beginFreeBuilds } from './begin-free-builds.ts'
 import { briefOf } from './brief.ts'
 import { chooseDesign } from './build-design.ts'
+import { IS_OPEN } from './build-status.ts'
 import { BUILD, BUILDS, type BuildRow, hasEnded, settleBuild } from './own-record.ts'
+import { proposalsToBuild, rewordProposals } from './proposed-builds.ts'
 
 type TaskChange = Happenings['task']['reworded']
 
-/** One at work is told nothing of it yet, and goes on. */
-const restingBuilds = (store: Store, taskId: string) =>
-  store
-    .all<BuildRow>(`SELECT ${BUILD} FROM ${BUILDS} WHERE own.task_id = ?`, taskId)
-    .filter(build => !openRun(store, build.id))
+const buildsOf = (store: Store, taskId: string) =>
+  store.all<BuildRow>(`SELECT ${BUILD} FROM ${BUILDS} WHERE own.task_id = ?`, taskId)
 
 /** The founder may start or reopen a Build for such a task all the same, so only the change itself ends one. */
 export const cancelFor =
   (why: string, stays = hasDelivered) =>
-  (store: Store, touch: Touch, task: Pick<TaskChange, 'id' | 'workspace_id'>) => {
-    for (const build of restingBuilds(store, task.id))
-      if (!hasEnded(build) && !stays(store, build.id)) cancel(store, touch, build, why)
+  (store: Store, touch: Touch, task: TaskChange) => {
+    replace(store, touch, task.workspace_id, proposalsToBuild(store, task.workspace_id, task.id), why)
+    for (const build of buildsOf(store, task.id)) {
+      // An agent that gives up its own task ends its turn in its own words.
+      const isItsOwn = build.id === task.by && openRun(store, build.id)
+      if (!hasEnded(build) && !isItsOwn && !stays(store, build.id)) cancel(store, touch, build, why)
+    }
     // Others may have waited for just this task.
     beginFreeBuilds(store, touch, task.workspace_id)
   }
@@ -49,34 +54,67 @@ function cancel(store: Store, touch: Touch, build: BuildRow, why: string) {
   touchConversation(store, touch, build)
 }
 
-/** What its agent has not heard yet is said anew, as far as it was the task's own words and not the founder's. */
 export function reword(store: Store, touch: Touch, task: TaskChange) {
-  for (const build of restingBuilds(store, task.id)) rewordBuild(store, touch, build, task)
+  rewordProposals(store, touch, task)
+  for (const build of buildsOf(store, task.id)) {
+    if (rewordUnread(store, touch, build, task) || hasEnded(build)) continue
+    rename(store, build, task.after)
+    // What it delivered is brought in line. One that failed or asks the founder is told with its next turn.
+    const goesOn = currentRun(store, build.id)?.status === 'Completed'
+    tell(store, touch, build, task, { title: 'Task changed', description: briefOf(task.after), goesOn })
+  }
+  tellAbove(store, touch, task, 'Task changed', briefOf(task.after))
 }
 
-function rewordBuild(store: Store, touch: Touch, build: BuildRow, { before, after }: TaskChange) {
-  const wording = [briefOf, (task: WorkDocument) => task.title].find(of => of(before) === build.objective)
-  const objective = wording?.(after) ?? build.objective
-  if (objective === build.objective && after.title === before.title) return
-  const unheard = store.get<{ id: string }>(
+function tell(
+  store: Store,
+  touch: Touch,
+  build: BuildRow,
+  { by, after }: TaskChange,
+  { title, description, goesOn = false }: { title: string; description?: string; goesOn?: boolean },
+) {
+  if (build.id === by) return
+  const event = { title: `${title}: ${after.title}`, description }
+  tellDecision(store, touch, build.id, event, goesOn || !!openRun(store, build.id))
+}
+
+/** Builds that work on it as on a part of their own task. */
+export function tellAbove(store: Store, touch: Touch, task: TaskChange, title: string, description?: string) {
+  const builds = store.all<BuildRow>(
+    `WITH RECURSIVE above (id) AS (SELECT parent_id FROM work_items WHERE id = ?
+       UNION SELECT t.parent_id FROM work_items t JOIN above USING (id))
+     SELECT ${BUILD} FROM ${BUILDS} WHERE own.task_id IN (SELECT id FROM above) AND ${IS_OPEN}
+       AND EXISTS (SELECT 1 FROM runs WHERE conversation_id = b.id)`,
+    task.id,
+  )
+  for (const build of builds) tell(store, touch, build, task, { title, description })
+}
+
+/** What no agent has read yet is said anew, as far as it was the task's own words and not the founder's. */
+function rewordUnread(store: Store, touch: Touch, build: BuildRow, { before, after }: TaskChange): boolean {
+  const run = openRun(store, build.id)
+  const unread = store.get<{ id: string }>(
     `SELECT id FROM messages m WHERE conversation_id = ? AND heard = 0 AND ${IS_TASK}`,
     build.id,
   )
-  if (!unheard) return
+  if (!unread || (run && run.status !== 'Queued')) return false
+  const wording = [briefOf, (task: WorkDocument) => task.title].find(of => of(before) === build.objective)
+  const objective = wording?.(after) ?? build.objective
   // First, so that a room that is open takes the message for news.
   touchConversation(store, touch, build)
-  store.run('UPDATE messages SET content = ? WHERE id = ?', objective, unheard.id)
-  store.run(
-    'UPDATE conversations SET title = ?, objective = ? WHERE id = ?',
-    after.title,
-    objective,
-    build.id,
-  )
+  store.run('UPDATE messages SET content = ? WHERE id = ?', objective, unread.id)
+  store.run('UPDATE conversations SET objective = ? WHERE id = ?', objective, build.id)
+  rename(store, build, after)
+  chooseDesign(store, build.id)
+  return true
+}
+
+function rename(store: Store, { id, initiative_id }: BuildRow, { title }: WorkDocument) {
+  store.run('UPDATE conversations SET title = ? WHERE id = ?', title, id)
   store.run(
     `UPDATE links SET title = ? WHERE conversation_id = ? AND kind = 'build' AND ref = ?`,
-    after.title,
-    build.initiative_id,
-    build.id,
+    title,
+    initiative_id,
+    id,
   )
-  chooseDesign(store, build.id)
 }

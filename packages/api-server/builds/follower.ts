@@ -1,15 +1,17 @@
 import type { Follower } from '../happenings/happening.ts'
 import type { Store, Touch } from '../store/store.ts'
+import { touchConversation } from '../turns/touch-conversation.ts'
 import { beginFreeBuilds } from './begin-free-builds.ts'
 import { takeUpDesign } from './build-design.ts'
 import { IS_OPEN, LATEST_STATUS } from './build-status.ts'
-import { cancelFor, reword } from './follow-task.ts'
+import { cancelFor, reword, tellAbove } from './follow-task.ts'
 import { hasBegun } from './may-begin.ts'
 import { BUILD, BUILDS, type BuildRow, buildById, settleBuild } from './own-record.ts'
-import { finishTask, reopenTask } from './settle-task.ts'
+import { finishTask, releaseTask, reopenTask } from './settle-task.ts'
 
 interface Initiative {
   id: string
+  workspace_id: string
 }
 
 const openBuilds = (store: Store, { id }: Initiative) =>
@@ -21,23 +23,53 @@ const openBuilds = (store: Store, { id }: Initiative) =>
 
 function cancelAll(store: Store, touch: Touch, initiative: Initiative) {
   for (const build of openBuilds(store, initiative)) settleBuild(store, touch, build, 'cancelled')
+  // Those of other initiatives may have waited for a task of this one.
+  beginFreeBuilds(store, touch, initiative.workspace_id)
 }
 
 /** A verdict settles the Builds that only waited for a review. First go the others, which would begin after them. */
 function settleAll(store: Store, touch: Touch, initiative: Initiative) {
   for (const build of openBuilds(store, initiative))
     settleBuild(store, touch, build, build.delivered ? 'accepted' : 'cancelled')
+  beginFreeBuilds(store, touch, initiative.workspace_id)
 }
+
+const dropFor = cancelFor('Its task was dropped.')
+const handOver = cancelFor('The plan gives its task to you.')
 
 export const buildFollower = {
   initiative: { abandoned: cancelAll, resolved: settleAll, reopened: 'stays' },
   discussion: { closed: cancelAll },
+  workingFolder: {
+    /** One that has begun stays where it worked, and one for which another folder was named keeps that. */
+    chosen(store, touch, { id, before, after }) {
+      const waiting = store.all<BuildRow>(
+        `SELECT ${BUILD} FROM ${BUILDS} WHERE b.initiative_id = ? AND b.working_directory IS ?
+           AND NOT EXISTS (SELECT 1 FROM runs r WHERE r.conversation_id = b.id)`,
+        id,
+        before,
+      )
+      for (const build of waiting) {
+        store.run('UPDATE conversations SET working_directory = ? WHERE id = ?', after, build.id)
+        touchConversation(store, touch, build)
+      }
+    },
+  },
   task: {
     reworded: reword,
     // One that has worked may be the very reason why its task is done.
     done: cancelFor('Its task is done already.', hasBegun),
-    dropped: cancelFor('Its task was dropped.'),
-    handedOver: cancelFor('The plan gives its task to you.'),
+    dropped(store, touch, task) {
+      dropFor(store, touch, task)
+      tellAbove(store, touch, task, 'Task dropped')
+    },
+    handedOver(store, touch, task) {
+      handOver(store, touch, task)
+      tellAbove(store, touch, task, 'Task given to the founder')
+    },
+    // The founder starts or reopens its Build.
+    wantedAgain: 'stays',
+    moved: 'stays',
   },
   design: { approved: (store, touch, { mission_id }) => takeUpDesign(store, touch, mission_id) },
   build: {
@@ -45,7 +77,7 @@ export const buildFollower = {
       finishTask(store, touch, buildById(store, id))
       beginFreeBuilds(store, touch, workspace_id)
     },
-    cancelled: 'stays',
+    cancelled: (store, touch, { id }) => releaseTask(store, touch, buildById(store, id)),
     reopened: (store, touch, { id }) => reopenTask(store, touch, buildById(store, id)),
   },
 } satisfies Follower

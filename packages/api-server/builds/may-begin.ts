@@ -10,13 +10,14 @@ export const planChangeWaits = (store: Store, initiativeId: string) =>
     initiativeId,
   )
 
-/** The tasks that must be finished before this one: done, dropped, or their Build marked complete. */
+/** The tasks that must be done or dropped before this one. Nobody goes on with those of an initiative that is closed. */
 const unfinishedBefore = (store: Store, taskId: string) =>
   store.all<{ title: string }>(
     `SELECT json_extract(needed.document, '$.title') AS title
      FROM work_items t JOIN json_each(t.document, '$.dependencyIds') named JOIN work_items needed ON needed.id = named.value
      WHERE t.id = ? AND needed.workspace_id = t.workspace_id AND needed.status NOT IN ('done', 'cancelled')
-       AND NOT EXISTS (SELECT 1 FROM builds own WHERE own.task_id = needed.id AND own.completed_at IS NOT NULL)`,
+       AND needed.document ->> 'archived' IS NOT 1 AND NOT EXISTS
+         (SELECT 1 FROM conversations i WHERE i.id = needed.mission_id AND i.stage IN ('Resolved', 'Abandoned'))`,
     taskId,
   )
 

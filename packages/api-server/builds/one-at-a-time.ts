@@ -1,10 +1,10 @@
 // A task has one open Build: two would change the same files in the same folder.
-import { startBuildAction } from '@quorvane/operating-contracts'
 import { replace } from '../decisions/propose.ts'
 import { Refusal } from '../refusal.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { IS_OPEN } from './build-status.ts'
 import { buildById, hasEnded, settleBuild } from './own-record.ts'
+import { proposalsToBuild } from './proposed-builds.ts'
 
 export const openBuildOf = (store: Store, taskId: string) =>
   store.get<{ id: string }>(`SELECT id FROM builds own WHERE task_id = ? AND ${IS_OPEN}`, taskId)?.id
@@ -20,15 +20,9 @@ export function requireNoOpenBuild(store: Store, taskId: string) {
  */
 export function takeTask(store: Store, touch: Touch, workspaceId: string, taskId: string) {
   requireNoOpenBuild(store, taskId)
-  const proposals = store.all<{ id: string; mission_id: string | null; design_id: string | null }>(
-    `SELECT id, mission_id, payload ->> '$.design.id' AS design_id FROM actions
-     WHERE workspace_id = ? AND status = 'Pending' AND type = ? AND payload ->> 'workItemId' = ?`,
-    workspaceId,
-    startBuildAction.type,
-    taskId,
-  )
+  const proposals = proposalsToBuild(store, workspaceId, taskId)
   replace(store, touch, workspaceId, proposals)
-  return proposals.find(one => one.design_id)?.design_id
+  return proposals.find(({ payload }) => payload.design)?.payload.design?.id
 }
 
 export function reopenBuild(store: Store, touch: Touch, { id }: { id: string }) {

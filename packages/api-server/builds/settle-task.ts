@@ -37,6 +37,13 @@ export function finishTask(store: Store, touch: Touch, { workspace_id: workspace
     if (status !== 'done') saveWork(store, touch, { workspaceId, id, fields: { status: 'done' } })
 }
 
+/** Nobody is at it any more, and there is nothing to review. */
+export function releaseTask(store: Store, touch: Touch, { workspace_id: workspaceId, task_id }: Build) {
+  for (const { id, status } of task_id ? tasksToBuild(store, task_id) : [])
+    if (status === 'in_progress' || status === 'in_review')
+      saveWork(store, touch, { workspaceId, id, fields: { status: 'ready' } })
+}
+
 /** What lies below the task stays as it was found. */
 export function reopenTask(store: Store, touch: Touch, build: Build) {
   const task = ownTask(store, build)

@@ -11,6 +11,7 @@ import { chooseDesign } from './build-design.ts'
 import { mayBegin } from './may-begin.ts'
 import { takeTask } from './one-at-a-time.ts'
 import { openRecord } from './own-record.ts'
+import { reopenTask } from './settle-task.ts'
 
 export interface NewBuild {
   workspaceId: string
@@ -35,7 +36,9 @@ export function startBuild({ store, runners }: Means, touch: Touch, build: NewBu
   const { engine, model } = build.engine || build.model || !initiative ? build : initiative
   const why = build.mustRun && hindrance(runners.deviceOf(build.accountId))
   if (why) throw new Refusal('PRECONDITION_FAILED', why)
-  const proposedDesign = build.taskId ? takeTask(store, touch, build.workspaceId, build.taskId) : null
+  const { workspaceId, taskId } = build
+  const proposedDesign = taskId ? takeTask(store, touch, workspaceId, taskId) : null
+  reopenTask(store, touch, { workspace_id: workspaceId, task_id: taskId })
   const folder = build.workingDirectory || initiative?.working_directory || null
   const id = openConversation(store, touch, {
     ...build,
@@ -46,7 +49,7 @@ export function startBuild({ store, runners }: Means, touch: Touch, build: NewBu
     stage: 'Executing',
     workingDirectory: folder,
     initiativeId: initiative?.id,
-    prepare: id => openRecord(store, id, build.workspaceId, build.taskId),
+    prepare: id => openRecord(store, id, workspaceId, taskId),
   })
   if (initiative) {
     chooseDesign(store, id, build.designId ?? proposedDesign ?? undefined)

@@ -128,6 +128,23 @@ it('builds a bug that was only suspected at first, once and by the verified word
   expect(await founder.listWorkItems(own)).toHaveLength(1)
 })
 
+it('follows the bug that it mends: its words before it is approved, and its end', async () => {
+  await addFolder()
+  await investigate('Berths', 'verified_bug')
+  const bug = async () => (await founder.listWorkItems(own))[0]!
+  const { id: recordId, document } = await bug()
+  const corrected = { ...document, description: 'Only at night.' }
+  await founder.saveWorkItem({ ...own, recordId, expectedRevision: document.revision, document: corrected })
+  const [row] = await founder.listDecisionQueue(own)
+  const { id: actionId, actionHash } = row as { id: string; actionHash: string }
+  await founder.decideAction({ actionId, decision: 'approve', expectedActionHash: actionHash })
+  const [build] = await founder.listBuildSessions(own)
+  const { messages } = await founder.getBuildSession({ sessionId: build!.id })
+  expect(messages[0]!.content).toContain('Only at night.')
+  await founder.updateBuildSession({ sessionId: build!.id, completed: true })
+  expect((await bug()).document.status).toBe('done')
+})
+
 it('makes work of its own of another problem in the same conversation', async () => {
   await look('Ida', 'Harbour', 'verified_bug')
   expect(await look('Ida', 'Lengths', 'verified_bug')).toMatchObject({

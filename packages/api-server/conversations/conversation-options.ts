@@ -2,6 +2,7 @@
 import { z } from 'zod'
 import { effort, model } from '../engine-input.ts'
 import { chooseModel, ENGINE_NAMES } from '../engine-models.ts'
+import { happened } from '../happenings/happening.ts'
 import { Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
 import { inConversation } from '../trpc.ts'
@@ -25,8 +26,15 @@ export const changeConversation = (store: Store, conversation: ConversationRow, 
 
 export const setInitiativeWorkingFolder = inConversation
   .input(z.object({ workingDirectory: z.string().trim().min(1).max(4096) }))
-  .mutation(({ ctx, input }): void =>
-    changeConversation(ctx.store, ctx.conversation, { working_directory: input.workingDirectory }),
+  .mutation(({ ctx: { store, conversation }, input: { workingDirectory } }): void =>
+    store.write(touch => {
+      changeConversation(store, conversation, { working_directory: workingDirectory })
+      happened(store, touch, 'workingFolder', 'chosen', {
+        ...conversation,
+        before: conversation.working_directory,
+        after: workingDirectory,
+      })
+    }),
   )
 
 export const setMissionModel = inConversation.input(z.object({ model })).mutation(({ ctx, input }): void =>

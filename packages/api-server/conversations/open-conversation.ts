@@ -5,7 +5,6 @@ import type { Engine } from '../records.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { saveForLater, saveWords, speak } from '../turns/speak.ts'
 import { touchConversation } from '../turns/touch-conversation.ts'
-import { rememberWorkingDirectory } from '../workspaces/working-directories.ts'
 import { conversationById } from './conversation.ts'
 
 export interface NewConversation {
@@ -64,8 +63,7 @@ export function openConversation(
 ): string {
   const id = createConversation(store, conversation)
   conversation.prepare?.(id)
-  const { userId, objective, mediaIds, workspaceId, workingDirectory, foreword, silent } = conversation
-  if (workingDirectory) rememberWorkingDirectory(store, touch, workspaceId, workingDirectory)
+  const { userId, objective, mediaIds, foreword, silent } = conversation
   if (foreword) saveWords(store, conversationById(store, id), { userId: null, content: foreword })
   const said = { userId, content: objective, mediaIds }
   if (!silent) {

@@ -73,6 +73,26 @@ export function propose<Payload extends z.ZodType>(
   return { id, actionHash: hash }
 }
 
+/**
+ * What waits says anew what it is about, once that was changed. Whoever still has the earlier words on screen approves
+ * nothing by them: they have another hash.
+ */
+export function restate(
+  store: Store,
+  touch: Touch,
+  action: Waiting & { workspace_id: string },
+  payload: object,
+) {
+  const { id, workspace_id: workspaceId, mission_id: missionId } = action
+  store.run(
+    'UPDATE actions SET payload = ?, action_hash = ?, failure = NULL WHERE id = ?',
+    JSON.stringify(payload),
+    actionHash(payload),
+    id,
+  )
+  touch({ workspaceId, entity: 'action', id, missionId })
+}
+
 /** A newer proposal takes the place of one of its type that still waits. */
 export function supersede(
   store: Store,

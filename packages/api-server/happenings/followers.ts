@@ -6,10 +6,12 @@ import { observationFollower } from '../observations/follower.ts'
 import { productionFollower } from '../productions/follower.ts'
 import { programFollower } from '../programs/follower.ts'
 import { turnFollower } from '../turns/follower.ts'
+import { workFollower } from '../work/follower.ts'
 
 export const FOLLOWERS = {
   turns: turnFollower,
   builds: buildFollower,
+  work: workFollower,
   designs: designFollower,
   decisions: decisionFollower,
   observations: observationFollower,

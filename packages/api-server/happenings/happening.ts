@@ -13,6 +13,8 @@ interface Thing {
 interface ChangedTask extends Thing {
   before: WorkDocument
   after: WorkDocument
+  /** The conversation whose agent did it or asked for it: it needn't be told. */
+  by?: string | null | undefined
 }
 
 export interface Happenings {
@@ -27,12 +29,20 @@ export interface Happenings {
   discussion: {
     closed: Thing
   }
+  workingFolder: {
+    /** For an initiative. */
+    chosen: Thing & { before: string | null; after: string }
+  }
   /** Of one change each way that applies is told. */
   task: {
     reworded: ChangedTask
     done: ChangedTask
     /** Cancelled, or archived: nobody wants it any more. */
     dropped: ChangedTask
+    /** It was dropped, and isn't any more. */
+    wantedAgain: ChangedTask
+    /** To another initiative, or into one. */
+    moved: ChangedTask
     /** The plan gives it to the founder. */
     handedOver: ChangedTask
   }

@@ -10,10 +10,12 @@ import { productionCases } from './testing/productions.ts'
 import { programCases } from './testing/programs.ts'
 import { type Case, type CasesOf, setStage } from './testing/stage.ts'
 import { turnCases } from './testing/turns.ts'
+import { workCases } from './testing/work.ts'
 
 const CASES: { [Name in keyof typeof FOLLOWERS]: CasesOf<(typeof FOLLOWERS)[Name]> } = {
   turns: turnCases,
   builds: buildCases,
+  work: workCases,
   designs: designCases,
   decisions: decisionCases,
   observations: observationCases,

@@ -12,6 +12,7 @@ import { once } from '../store/once.ts'
 import { idOf, madeId } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
+import { rememberWorkingDirectory } from '../workspaces/working-directories.ts'
 import { HANDOFF } from './discussion-handoff.ts'
 
 /** What an initiative can start from. */
@@ -40,6 +41,8 @@ export const startMission = inWorkspace
     store.write(touch =>
       once(store, workspace.id, 'startMission', { ...input, requestId: input.discussionRequestId }, () => {
         requireMedia(store, workspace.id, input.mediaIds)
+        if (input.workingDirectory)
+          rememberWorkingDirectory(store, touch, workspace.id, input.workingDirectory)
         const links = originLinks(store, workspace.id, input)
         const sessionId = openConversation(store, touch, {
           ...input,

@@ -90,6 +90,7 @@ it('never edits a step that founders’ folders have taken', () => {
     '9cfb7f1ed0383f4c',
     '1ca1444ce5dc16e6',
     'd258408bd72866c3',
+    'ddf2083948fc7403',
   ])
 })
 

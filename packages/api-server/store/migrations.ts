@@ -878,4 +878,8 @@ export const MIGRATIONS = [
   -- Where no window can open, the application works for whoever is signed in in a browser, and as long as they are.
   ALTER TABLE sessions ADD COLUMN browser_id TEXT REFERENCES sessions ON DELETE CASCADE;
   `,
+  `
+  -- Work that was dropped with the task above it comes back with it.
+  ALTER TABLE work_items ADD COLUMN dropped_from TEXT;
+  `,
 ]

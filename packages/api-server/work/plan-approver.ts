@@ -2,7 +2,7 @@ import { approvePlanAction } from '@quorvane/operating-contracts'
 import { artifactIn } from '../artifacts/artifact-in.ts'
 import { canonicalJson } from '../decisions/action-hash.ts'
 import { executor } from '../decisions/executor.ts'
-import { changeInitiative } from '../initiatives/own-record.ts'
+import { changeInitiative, initiativeOf } from '../initiatives/own-record.ts'
 import { Refusal } from '../refusal.ts'
 import { lockPlan, planTrees } from './plan.ts'
 
@@ -34,7 +34,12 @@ export const planApprover = executor(approvePlanAction, {
     return 'The plan is approved and its tasks are locked.'
   },
   declined({ services: { store }, action }, decision) {
-    if (decision === 'revise')
-      store.run(`UPDATE conversations SET stage = 'Discovering' WHERE id = ?`, action.mission_id)
+    // Work on the plan that was approved before goes on.
+    const goesOn = decision === 'reject' && initiativeOf(store, action.mission_id!).contract_approved_at
+    store.run(
+      'UPDATE conversations SET stage = ? WHERE id = ?',
+      goesOn ? 'Executing' : 'Discovering',
+      action.mission_id,
+    )
   },
 })

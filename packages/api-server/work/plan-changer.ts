@@ -19,7 +19,7 @@ export const planChanger = executor(changePlanAction, {
   local({ services: { store }, touch, action }, { edits }) {
     const { workspace_id: workspaceId, mission_id: missionId } = action
     const save = (id: string, fields: Partial<WorkDocument>) =>
-      saveWork(store, touch, { workspaceId, id, fields, approved: true })
+      saveWork(store, touch, { workspaceId, id, fields, approved: true, by: action.proposer_id })
     for (const edit of edits) {
       const after = Object.fromEntries(
         Object.entries('changes' in edit ? edit.changes : {}).map(([field, change]) => [field, change.after]),
@@ -40,7 +40,9 @@ export const planChanger = executor(changePlanAction, {
           'CONFLICT',
           `“${current.title}” changed since this was proposed. Ask for a new proposal.`,
         )
-      save(row.id, edit.op === 'archive' ? { archived: true, status: 'cancelled' } : after)
+      // What was finished meanwhile stays finished.
+      const status = current.status === 'done' ? 'done' : 'cancelled'
+      save(row.id, edit.op === 'archive' ? { archived: true, status } : after)
     }
     return `${edits.length} ${edits.length === 1 ? 'task' : 'tasks'} changed.`
   },

@@ -71,13 +71,13 @@ interface ApprovedTask
 }
 
 /**
- * What a Build is started for: its task with all below it, as the founder approved it and as far as it still stands.
+ * What a Build is started for: its task with all of the plan below it, as the founder approved it and as far as it still stands.
  * What the plan leaves to the founder there is neither done by the agent nor finished with the Build.
  */
 export const tasksToBuild = (store: Store, taskId: string): ApprovedTask[] =>
   store.all(
     `WITH RECURSIVE below (id, mission_id) AS (
-       SELECT id, mission_id FROM work_items WHERE id = ? AND locked = 1 AND is_task = 1
+       SELECT id, mission_id FROM work_items WHERE id = ? AND is_task = 1
        UNION SELECT t.id, t.mission_id FROM work_items t JOIN below b ON t.parent_id = b.id
          AND t.mission_id = b.mission_id
          WHERE t.locked = 1 AND t.is_task = 1 AND t.document ->> 'executor' IS NOT 'founder')

@@ -19,7 +19,8 @@ export const saveTask = agentTool({
     const missionId = conversation.initiative_id ?? conversation.id
     if (taskId && findWorkRow(store, workspaceId, taskId)?.mission_id !== missionId) throw notFound('task')
     const id = taskId ?? randomUUID()
-    const { revision } = saveWork(store, touch, { workspaceId, id, fields: { ...fields, missionId } })
+    const change = { workspaceId, id, fields: { ...fields, missionId }, by: conversation.id }
+    const { revision } = saveWork(store, touch, change)
     return { taskId: id, revision }
   },
 })

@@ -1,5 +1,6 @@
 import { emptyWorkDocument, type WorkDocument, workDocument } from '@quorvane/operating-contracts'
 import { canonicalJson } from '../decisions/action-hash.ts'
+import type { Happenings } from '../happenings/happening.ts'
 import { checked, notFound, Refusal } from '../refusal.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { documentOf, findWorkRow, writeWorkRow } from './work-rows.ts'
@@ -7,7 +8,7 @@ import { documentOf, findWorkRow, writeWorkRow } from './work-rows.ts'
 /** What stays open in an item of an approved plan. */
 const OPEN_WHEN_LOCKED = new Set(['revision', 'status', 'completionSummary', 'deviationNote', 'evidence'])
 
-interface Change {
+interface Change extends Pick<Happenings['task']['reworded'], 'by'> {
   workspaceId: string
   id: string
   /** The fields that change; all others stay, also those that nobody here knows. */
@@ -20,16 +21,17 @@ interface Change {
 export function saveWork(
   store: Store,
   touch: Touch,
-  { workspaceId, id, fields, approved = false }: Change,
+  { workspaceId, id, fields, approved = false, by }: Change,
 ): WorkDocument {
   const row = findWorkRow(store, workspaceId, id)
   const earlier = row ? documentOf(row) : emptyWorkDocument()
   const document = checked(workDocument, { ...earlier, ...fields, revision: earlier.revision + 1 })
   if (row?.locked && !approved) requireOpenFields(earlier, document)
-  // An item beneath an approved task that isn't approved itself was put away when the founder read the plan.
-  if (document.parentId && !(row?.locked && document.parentId === earlier.parentId))
-    requireParent(store, { workspaceId, id, parentId: document.parentId, approved })
-  writeWorkRow(store, touch, { id, workspaceId, document })
+  const { missionId, parentId } = document
+  const isNew = parentId !== earlier.parentId
+  if (parentId && (isNew || !row?.locked))
+    requireParent(store, { workspaceId, id, parentId, missionId, isNew, approved })
+  writeWorkRow(store, touch, { id, workspaceId, document, by })
   if (approved) store.run('UPDATE work_items SET locked = 1 WHERE id = ?', id)
   return document
 }
@@ -49,18 +51,22 @@ interface Placed {
   workspaceId: string
   id: string
   parentId: string
+  missionId: string | null
+  /** It didn't stand there before. */
+  isNew: boolean
   approved: boolean
 }
 
 /** No item stands beneath itself, and none joins an approved task unasked. */
-function requireParent(store: Store, { workspaceId, id, parentId, approved }: Placed) {
+function requireParent(store: Store, { workspaceId, id, parentId, missionId, isNew, approved }: Placed) {
   const above = new Set([id])
   for (let next: string | null = parentId; next; ) {
     if (above.has(next)) throw new Refusal('BAD_REQUEST', 'Work can’t be a subtask of itself.')
     above.add(next)
     const parent = findWorkRow(store, workspaceId, next)
     if (!parent) throw notFound('work item')
-    if (parent.locked && !approved) throw isLocked()
+    // One that stood there in the same initiative, unapproved, was put away when the founder read the plan.
+    if (parent.locked && !approved && (isNew || parent.mission_id === missionId)) throw isLocked()
     next = parent.parent_id
   }
 }

@@ -154,3 +154,14 @@ it('offers each folder that an agent was given, the first one first', async () =
   const { workingDirectories } = await founder.getWorkspace({ slug: workspaceSlug })
   expect(workingDirectories).toEqual(['/code/shop', '/code/api'])
 })
+
+it('saves a subtask whose task went into another initiative’s plan without it', async () => {
+  const { sessionId } = await founder.startMission({ workspaceSlug, objective: 'Signs' })
+  const parent = await create({ title: 'Signs', missionId: sessionId })
+  const child = await create({ title: 'Colours', parentId: parent.id })
+  const { store } = server.server.services
+  store.write(() => store.run('UPDATE work_items SET locked = 1 WHERE id = ?', parent.id))
+  expect((await save(child.id, 1, { ...child.document, title: 'Two colours' })).document.revision).toBe(2)
+  const joins = save(child.id, 2, { ...child.document, missionId: sessionId })
+  expect(await refused(joins)).toMatch(/approved plan/)
+})

@@ -12,6 +12,8 @@ export interface WorkRow {
   document: string
   locked: 0 | 1
   source_discussion_id: string | null
+  /** Its status before it was dropped together with the task above it. */
+  dropped_from: WorkDocument['status'] | null
   created_at: string
   updated_at: string
 }
@@ -40,11 +42,18 @@ const discussionOf = (store: Store, workspaceId: string, { missionId, evidence }
     workspaceId,
   )?.id
 
+interface Written extends Pick<Happenings['task']['reworded'], 'by'> {
+  id: string
+  workspaceId: string
+  document: WorkDocument
+  droppedFrom?: WorkRow['dropped_from']
+}
+
 /** The one place where a document reaches its row, with the columns that are read out of it. */
 export function writeWorkRow(
   store: Store,
   touch: Touch,
-  { id, workspaceId, document }: { id: string; workspaceId: string; document: WorkDocument },
+  { id, workspaceId, document, by, droppedFrom = null }: Written,
 ) {
   const at = store.now().toISOString()
   const columns = {
@@ -53,12 +62,13 @@ export function writeWorkRow(
     status: document.status,
     // Goals share these records, and nobody works on what is archived.
     is_task: document.goal || document.archived ? 0 : 1,
+    dropped_from: droppedFrom,
     document: JSON.stringify(document),
   }
   const earlier = findWorkRow(store, workspaceId, id)
   if (earlier)
     store.run(
-      `UPDATE work_items SET mission_id = ?, parent_id = ?, status = ?, is_task = ?, document = ?, updated_at = ?
+      `UPDATE work_items SET mission_id = ?, parent_id = ?, status = ?, is_task = ?, dropped_from = ?, document = ?, updated_at = ?
        WHERE id = ?`,
       ...Object.values(columns),
       at,
@@ -75,20 +85,21 @@ export function writeWorkRow(
     })
   touch({ workspaceId, entity: 'work_item', id, missionId: document.missionId })
   if (!earlier) return
-  const change = { id, workspace_id: workspaceId, before: documentOf(earlier), after: document }
+  const change = { id, workspace_id: workspaceId, before: documentOf(earlier), after: document, by }
   for (const way of becameOf(change)) happened(store, touch, 'task', way, change)
 }
 
-const isDropped = ({ archived, status }: WorkDocument) => archived || status === 'cancelled'
-const isDone = (task: WorkDocument) => !isDropped(task) && task.status === 'done'
+export const isDropped = ({ archived, status }: WorkDocument) => archived || status === 'cancelled'
 const WORDS = ['title', 'description', 'outcome', 'acceptanceCriteria'] as const
 
 /** In this order: whoever ends with its task hears the strongest reason first. */
 const BECAME: Record<keyof Happenings['task'], (before: WorkDocument, after: WorkDocument) => boolean> = {
   reworded: (before, after) => WORDS.some(field => before[field] !== after[field]),
   dropped: (before, after) => isDropped(after) && !isDropped(before),
-  done: (before, after) => isDone(after) && !isDone(before),
+  wantedAgain: (before, after) => isDropped(before) && !isDropped(after),
+  done: (before, after) => after.status === 'done' && before.status !== 'done',
   handedOver: (before, after) => after.executor === 'founder' && before.executor !== 'founder',
+  moved: (before, after) => after.missionId !== before.missionId,
 }
 
 const becameOf = ({ before, after }: { before: WorkDocument; after: WorkDocument }) =>

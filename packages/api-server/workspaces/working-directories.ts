@@ -13,7 +13,7 @@ export function workingDirectoriesOf(store: Store, workspaceId: string): string[
   return JSON.parse(row?.folders ?? '[]') as string[]
 }
 
-/** A folder that an agent was given once is offered from then on. */
+/** A folder that the founder named once is offered from then on, until they take it off the list. */
 export function rememberWorkingDirectory(store: Store, touch: Touch, workspaceId: string, folder: string) {
   const added = store.run(
     `UPDATE workspaces SET working_directories = json_insert(working_directories, '$[#]', ?)

@@ -1,6 +1,8 @@
 import { expect } from 'vitest'
 import type { buildFollower } from '../../builds/follower.ts'
+import { startBuild } from '../../builds/start-build.ts'
 import { approvedDesign } from '../../sample/approved-design.ts'
+import { ownerOf } from '../../store/owned.ts'
 import type { CasesOf, Stage } from './stage.ts'
 
 /** It waits for another task, so it has not begun. */
@@ -63,6 +65,30 @@ export const buildCases: CasesOf<typeof buildFollower> = {
       await stage.changePlan({ op: 'update', fields: { executor: 'founder' } })
       expect(await stage.statusOf(sessionId)).toBe('CANCELLED')
     },
+    async wantedAgain(stage) {
+      const sessionId = await stage.build()
+      await stage.saveTask({ status: 'cancelled' })
+      await stage.saveTask({ status: 'ready' })
+      expect(await stage.statusOf(sessionId)).toBe('CANCELLED')
+    },
+    async moved(stage) {
+      const taskId = await stage.newTask({ title: 'A bug' })
+      const bug = { title: 'A bug', objective: 'Mend it', initiative: null, taskId }
+      const { services, workspace } = stage
+      const accountId = ownerOf(services.store, workspace.id)
+      const place = { workspaceId: workspace.id, accountId }
+      const sessionId = services.store.write(touch => startBuild(services, touch, { ...place, ...bug }))
+      await stage.saveTask({ missionId: stage.missionId }, taskId)
+      expect(await stage.statusOf(sessionId)).toBe('BUILDING')
+    },
+  },
+  workingFolder: {
+    async chosen(stage) {
+      const sessionId = await waitingBuild(stage)
+      const workingDirectory = '/code/harbour'
+      await stage.founder.setInitiativeWorkingFolder({ sessionId: stage.missionId, workingDirectory })
+      expect(await stage.founder.getBuildSession({ sessionId })).toMatchObject({ workingDirectory })
+    },
   },
   design: {
     async approved(stage) {
@@ -78,9 +104,10 @@ export const buildCases: CasesOf<typeof buildFollower> = {
       expect(await stage.workItem(stage.taskId)).toMatchObject({ status: 'done' })
     },
     async cancelled(stage) {
-      await stage.build()
+      await stage.agent.ends(await stage.build())
+      expect(await stage.workItem(stage.taskId)).toMatchObject({ status: 'in_review' })
       await stage.abandon()
-      expect(await stage.workItem(stage.taskId)).not.toMatchObject({ status: 'done' })
+      expect(await stage.workItem(stage.taskId)).toMatchObject({ status: 'ready' })
     },
     async reopened(stage) {
       const sessionId = await stage.build()

@@ -1,5 +1,6 @@
 // A founder with an initiative whose plan is approved, and an agent that says what the case wants.
 import { randomUUID } from 'node:crypto'
+import { emptyWorkDocument, type WorkDocument } from '@quorvane/operating-contracts'
 import { calls } from '../../sample/sample-agent.ts'
 import { founderAtWork } from '../../testing/founder-at-work.ts'
 
@@ -67,14 +68,14 @@ export async function setStage() {
       return (await founder.startBuildSession(task)).sessionId
     },
     statusOf: async (sessionId: string) => (await founder.getBuildSession({ sessionId })).status,
-    async saveTask(fields: object) {
-      const document = { ...(await workItem(taskId)), ...fields }
-      await founder.saveWorkItem({
-        workspaceSlug,
-        recordId: taskId,
-        expectedRevision: document.revision,
-        document,
-      })
+    async saveTask(fields: object, recordId = taskId) {
+      const document = { ...(await workItem(recordId)), ...fields }
+      await founder.saveWorkItem({ workspaceSlug, recordId, expectedRevision: document.revision, document })
+    },
+    /** The founder's own, outside of any plan. */
+    async newTask(fields: Partial<WorkDocument>) {
+      const document = { ...emptyWorkDocument('task', 'Berths'), ...fields }
+      return (await founder.saveWorkItem({ workspaceSlug, document })).id
     },
     /** An approved change of the plan's only task. */
     async changePlan(edit: object) {
