@@ -30,11 +30,12 @@ export const designCases: CasesOf<typeof designFollower> = {
     },
     async reopened(stage) {
       await stage.agent.designs((await request(stage, 'Sign')).jobId, 'set-1', 'Calm')
-      const { founder, workspaceSlug } = stage
+      const { founder, workspace, workspaceSlug } = stage
       const toReview = async () =>
         (await founder.listDecisionQueue({ workspaceSlug })).filter(row => row.kind === 'design').length
       await stage.abandon()
       expect(await toReview()).toBe(0)
+      expect(await founder.listNotifications({ workspaceId: workspace.id })).toMatchObject({ unreadCount: 0 })
       await founder.steerMission({ sessionId: stage.missionId, content: 'Go on' })
       expect(await toReview()).toBe(1)
     },
