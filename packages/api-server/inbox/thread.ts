@@ -103,6 +103,13 @@ export function lastWord(listed: Listed, words: Words): LastWord {
     : { at, who, text, isOurs: true }
 }
 
+/** Whether a list told of something later than what was read of the conversation. */
+export function isBehind(row: ThreadRow): boolean {
+  const words = wordsOf(row)
+  const last = words.kind === 'conversation' && words.messages.at(-1)
+  return !last || Date.parse(last.createdAt) < Date.parse(listedOf(row).at)
+}
+
 export const nameOf = ({ authorName, authorHandle }: Pick<NetworkComment, 'authorName' | 'authorHandle'>) =>
   authorName || authorHandle
 

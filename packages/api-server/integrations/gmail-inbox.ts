@@ -6,12 +6,16 @@ import PostalMime from 'postal-mime'
 import type { Means } from '../means.ts'
 import { Refusal } from '../refusal.ts'
 import { mailboxAccess } from './gmail-connection.ts'
+import { HEAD, isAutomatic, isDraft, isOwn, timeOf } from './gmail-letter.ts'
 import { fetchLetters, findLetters } from './gmail-lookups.ts'
 import { withoutQuote } from './letter-quote.ts'
 import { letterText } from './letter-text.ts'
 
 export interface Correspondent {
+  /** Empty where only the threads are known. */
   address: string
+  /** The letters that were sent to them. Whoever answers in their threads counts, from whatever address. */
+  sent: readonly string[]
   /** Only what came after it. */
   since: string
   /** Message ids that are on record already. */
@@ -84,20 +88,26 @@ export const readLetters = (
   withMailbox(services, workspaceId, mailbox =>
     mailbox.read(async client => {
       const letters: ReceivedLetter[][] = []
-      for (const one of correspondents) letters.push(await lettersOf(client, one))
+      for (const one of correspondents) letters.push(await lettersOf(client, mailbox.address, one))
       return letters
     }),
   )
 
-async function lettersOf(client: ImapFlow, { address, since, known }: Correspondent) {
+async function lettersOf(client: ImapFlow, own: string, { address, sent, since, known }: Correspondent) {
+  const threads = await threadsWith(client, sent)
+  const places = [...(address ? [{ from: address }] : []), ...threads.map(threadId => ({ threadId }))]
+  if (!places.length) return []
   const dayBefore = new Date(Date.parse(since) - DAY_MS)
-  const found = await findLetters(client, { from: address, since: dayBefore })
+  const found = await findLetters(client, { or: places, since: dayBefore })
   // The server finds the address also within longer ones, and knows days only, in a time zone of its own.
-  const heads = await fetchLetters(client, found.slice(-MOST_AT_ONCE), { envelope: true, internalDate: true })
+  const heads = await fetchLetters(client, found.slice(-MOST_AT_ONCE), HEAD)
   const letters: ReceivedLetter[] = []
-  for (const { uid, envelope, internalDate } of heads) {
-    const at = new Date(internalDate ?? '').toISOString()
-    const isTheirs = envelope?.from?.some(from => from.address?.toLowerCase() === address.toLowerCase())
+  for (const head of heads) {
+    const { uid, envelope } = head
+    const at = new Date(timeOf(head)).toISOString()
+    const isTheirs =
+      envelope?.from?.some(from => from.address?.toLowerCase() === address.toLowerCase()) ||
+      (threads.includes(head.threadId!) && !isOwn(head, own) && !isDraft(head) && !isAutomatic(head, own))
     if (!isTheirs || !envelope?.messageId || known.has(envelope.messageId) || at <= since) continue
     const [whole] = await fetchLetters(client, [uid], WHOLE)
     letters.push({
@@ -108,6 +118,15 @@ async function lettersOf(client: ImapFlow, { address, since, known }: Correspond
     })
   }
   return letters
+}
+
+async function threadsWith(client: ImapFlow, messageIds: readonly string[]): Promise<string[]> {
+  if (!messageIds.length) return []
+  const found = await findLetters(client, {
+    or: messageIds.map(messageId => ({ header: { 'message-id': messageId } })),
+  })
+  const letters = await fetchLetters(client, found, HEAD)
+  return [...new Set(letters.map(({ threadId }) => threadId!))]
 }
 
 /** One letter that can't be read must not keep the others from the founder. */

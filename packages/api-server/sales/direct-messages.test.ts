@@ -92,6 +92,32 @@ it('finds a message that the network took before the service failed, and sends n
   expect((await read()).activities).toMatchObject([{ kind: 'sent' }])
 })
 
+it.each([
+  ['instagram', 'karin.lind'],
+  ['x', 'ada'],
+])('hears on %s who answers there, and what the founder answered in the inbox', async (platform, handle) => {
+  const { id, read, send } = await leadOn({ [platform]: handle })
+  await send(platform)
+  const talk = zernio.inbox.conversations.find(one => one.participantUsername === handle)!
+  const says = (message: string) => {
+    const createdAt = new Date(Date.now() + 1000).toISOString()
+    talk.messages.push({ ...talk.messages[0]!, id: message, message, direction: 'incoming', createdAt })
+  }
+  says('Gladly!')
+  await at.founder.syncSalesReplies(own)
+  await at.founder.syncSalesReplies(own)
+  expect(await read()).toMatchObject({
+    stageId: 'replied',
+    activities: [{ kind: 'sent' }, { kind: 'reply', text: 'Gladly!', platform }],
+  })
+  const { items } = await at.founder.listInbox(own)
+  const { threadId } = items.find(({ leadId }) => leadId === id)!
+  const answer = { threadId, text: 'Tuesday?', target: null, expectedRevision: 0 }
+  await at.founder.sendInboxReply({ ...own, input: answer, requestId: platform })
+  await at.founder.syncSalesReplies({ ...own, recordId: id })
+  expect((await read()).activities.at(-1)).toMatchObject({ kind: 'sent', text: 'Tuesday?' })
+})
+
 it.each<[Fault['does'] | null, number, RegExp | null]>([
   [null, 1, null],
   ['lost', 1, null],

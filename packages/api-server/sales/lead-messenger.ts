@@ -24,7 +24,7 @@ import type { Store } from '../store/store.ts'
 import { findLead, pipelineOf, writeSalesRecord } from './sales-record.ts'
 
 export type Letter = z.output<typeof leadMessageAction.payload>['letter']
-type DirectMessage = Extract<Letter, { platform: string }>
+export type DirectMessage = Extract<Letter, { platform: string }>
 
 export const placeOf = (leadId: string) => `/sales/${encodeURIComponent(leadId)}`
 

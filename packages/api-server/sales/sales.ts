@@ -13,6 +13,7 @@ import { todayOf } from '../account/clock.ts'
 import { findConversationIn } from '../conversations/conversation.ts'
 import { gmailConnections } from '../integrations/gmail-connection.ts'
 import { checked, notFound, Refusal } from '../refusal.ts'
+import { publishingOf } from '../social/publishing.ts'
 import { seenRevision } from '../store/current.ts'
 import { requestId } from '../store/once.ts'
 import { idOf } from '../store/record-id.ts'
@@ -31,7 +32,8 @@ function mailboxOf(store: Store, workspaceId: string): SalesEmailCapability {
   const isReady = mailbox?.state === 'ready'
   return {
     sendAvailable: isReady,
-    syncAvailable: isReady,
+    // Leads answer on their networks too.
+    syncAvailable: isReady || publishingOf(store, workspaceId) !== null,
     reason: isReady
       ? null
       : mailbox

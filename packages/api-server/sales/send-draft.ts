@@ -34,7 +34,7 @@ export const sendSalesDraftEmail = inWorkspace
       if (!emailAddress.safeParse(lead.email).success)
         throw new Refusal('BAD_REQUEST', 'Add an email address to send.')
       const before = lead.activities.findLast(
-        one => one.kind !== 'draft' && typeof one.messageId === 'string',
+        one => one.kind !== 'draft' && !one.platform && typeof one.messageId === 'string',
       )
       return {
         to: lead.email,

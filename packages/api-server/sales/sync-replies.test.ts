@@ -32,7 +32,7 @@ afterAll(async () => {
   await new Promise<void>(done => outbox.close(done))
 })
 
-const leadWrittenTo = (title: string, email: string) =>
+const leadWrittenTo = (title: string, email: string, messageId = '<ours@x>') =>
   at.founder.saveSalesRecord({
     ...own,
     document: {
@@ -41,9 +41,7 @@ const leadWrittenTo = (title: string, email: string) =>
       email,
       stageId: 'contacted',
       dueDate: '2026-04-01',
-      activities: [
-        { id: 's', kind: 'sent' as const, text: 'Hi', at: '2026-03-05T10:00:00.000Z', messageId: '<ours@x>' },
-      ],
+      activities: [{ id: 's', kind: 'sent' as const, text: 'Hi', at: '2026-03-05T10:00:00.000Z', messageId }],
     },
   })
 const read = async (recordId: string) =>
@@ -85,6 +83,26 @@ it('keeps what was answered between the quoted lines, and finds an answer of the
   expect((await read(id)).activities.at(-1)).toMatchObject({ kind: 'reply', text })
   // Gmail counts its days in a zone of its own.
   expect(inbox.commands.filter(one => one.includes('cy@')).join()).toMatch(/SINCE "?0?4-Mar-2026/i)
+})
+
+it('follows the thread of its letter, whoever answers there and whatever address the lead has now', async () => {
+  await connect('abcd')
+  const { id, document } = await leadWrittenTo('Gro', 'gro@example.org', '<to-gro@x>')
+  const thread = { thread: '7', at: now, text: 'Yes!' }
+  inbox.letters.push(
+    { ...thread, from: 'ada@example.com', messageId: '<to-gro@x>', at: new Date('2026-03-05T10:00:00Z') },
+    { ...thread, from: 'mailer-daemon@example.org', messageId: '<bounce@x>' },
+    { ...thread, from: 'gro@home.example', messageId: '<home@x>' },
+    { ...thread, from: 'ada@example.com', messageId: '<thanks@x>' },
+    { ...thread, from: 'gro@example.org', messageId: '<old@x>' },
+    { ...thread, from: 'gro@home.example', messageId: '<other-talk@x>', thread: '8' },
+  )
+  const corrected = { ...(document as SalesLead), email: 'gro@example.net' }
+  await at.founder.saveSalesRecord({ ...own, recordId: id, expectedRevision: 1, document: corrected })
+  await at.founder.syncSalesReplies(own)
+  const lead = await read(id)
+  expect(lead).toMatchObject({ stageId: 'replied', dueDate: '2026-03-10' })
+  expect(lead.activities.slice(1).map(({ messageId }) => messageId)).toEqual(['<home@x>', '<old@x>'])
 })
 
 it('finds the answer of a lost lead when its founder asks for it, and leaves the lead lost', async () => {

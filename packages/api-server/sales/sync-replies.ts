@@ -2,8 +2,12 @@ import { randomUUID } from 'node:crypto'
 import type { SalesActivity, SalesLead } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { todayOf } from '../account/clock.ts'
+import { gmailConnections } from '../integrations/gmail-connection.ts'
+import { publishingOf } from '../social/publishing.ts'
 import { idOf } from '../store/record-id.ts'
+import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
+import { readTalks, type Said } from './network-replies.ts'
 import { rowsOf } from './sales.ts'
 import { documentOf, findSalesRow, type SalesRow, writeSalesRecord } from './sales-record.ts'
 
@@ -18,38 +22,57 @@ export const syncSalesReplies = inWorkspace
       ? [findSalesRow(store, workspace.id, recordId)]
       : rowsOf(store, workspace.id, 'lead')
     const written = rows.flatMap(row => writtenTo(row, Boolean(recordId)) ?? [])
+    const ids = written.map(({ id }) => id)
+    keepSaid(store, workspace.id, ids, await readTalks(ctx, workspace.id, ids))
+    const hasMailbox = gmailConnections(store, workspace.id).length > 0
+    if (!hasMailbox && publishingOf(store, workspace.id)) return
     // Loaded with the first look into the mailbox: no start should wait for it.
     const { readLetters } = await import('../integrations/gmail-inbox.ts')
     const letters = await readLetters(ctx, workspace.id, written)
-    store.write(touch => {
-      for (const [at, { id }] of written.entries()) {
-        const row = findSalesRow(store, workspace.id, id)
-        const lead = documentOf<SalesLead>(row)
-        const known = messageIdsOf(lead)
-        const replies = letters[at]!.filter(letter => !known.has(letter.messageId)).map(
-          (letter): SalesActivity => ({ id: randomUUID(), kind: 'reply', ...letter }),
-        )
-        if (!replies.length) continue
-        const isFirst = lead.status === 'active' && BEFORE_REPLY.includes(lead.stageId)
-        writeSalesRecord(store, touch, row, {
-          ...lead,
-          activities: [...lead.activities, ...replies],
-          ...(lead.status === 'active' && { dueDate: todayOf(store, workspace.id) }),
-          ...(isFirst && { stageId: 'replied', stageSince: store.now().toISOString() }),
-        })
-      }
-    })
+    const replies = letters.map(all => all.map(letter => ({ kind: 'reply' as const, ...letter })))
+    keepSaid(store, workspace.id, ids, replies)
   })
 
-const messageIdsOf = ({ activities }: SalesLead) =>
-  new Set(activities.flatMap(({ messageId }) => (typeof messageId === 'string' ? messageId : [])))
+function keepSaid(store: Store, workspaceId: string, leadIds: readonly string[], found: Said[][]) {
+  store.write(touch => {
+    for (const [at, id] of leadIds.entries()) {
+      const row = findSalesRow(store, workspaceId, id)
+      const lead = documentOf<SalesLead>(row)
+      const since = firstMessage(lead)?.at ?? ''
+      const known = new Set(messageIdsOf(lead))
+      const news = found[at]!.filter(one => !known.has(one.messageId) && one.at > since)
+      if (!news.length) continue
+      const isActive = lead.status === 'active'
+      const isFirst = isActive && BEFORE_REPLY.includes(lead.stageId) && news.some(isReply)
+      writeSalesRecord(store, touch, row, {
+        ...lead,
+        activities: [...lead.activities, ...news.map((one): SalesActivity => ({ id: randomUUID(), ...one }))],
+        ...(isActive && isReply(news.at(-1)!) && { dueDate: todayOf(store, workspaceId) }),
+        ...(isFirst && { stageId: 'replied', stageSince: store.now().toISOString() }),
+      })
+    }
+  })
+}
+
+const isReply = ({ kind }: Said) => kind === 'reply'
+
+const firstMessage = ({ activities }: SalesLead) => activities.find(({ kind }) => kind === 'sent')
+
+const messageIdsOf = ({ activities }: Pick<SalesLead, 'activities'>) =>
+  activities.flatMap(({ messageId }) => (typeof messageId === 'string' ? messageId : []))
 
 /** Null for a lead that was never written to from here, or that is closed and wasn't asked for by itself. */
 function writtenTo(row: SalesRow, isAskedFor: boolean) {
   if (row.kind !== 'lead') return null
   const lead = documentOf<SalesLead>(row)
-  const first = lead.activities.find(({ kind, messageId }) => kind === 'sent' && messageId)
-  if (!first || !lead.email) return null
+  const first = firstMessage(lead)
+  if (!first) return null
   if (!isAskedFor && (lead.archived || lead.status !== 'active')) return null
-  return { id: row.id, address: lead.email, since: first.at, known: messageIdsOf(lead) }
+  return {
+    id: row.id,
+    address: lead.email,
+    sent: messageIdsOf({ activities: lead.activities.filter(({ kind }) => kind === 'sent') }),
+    since: first.at,
+    known: new Set(messageIdsOf(lead)),
+  }
 }

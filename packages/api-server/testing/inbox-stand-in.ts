@@ -74,11 +74,19 @@ export async function startInbox(password: string) {
       )
 
   function found(command: string): number[] {
-    const thread = /X-GM-THRID "?(\d+)/.exec(command)?.[1]
+    const named = (by: RegExp) => [...command.matchAll(by)].map(([, name]) => name)
+    const threads = named(/X-GM-THRID "?(\d+)/g)
+    const messages = named(/HEADER MESSAGE-ID "?(<[^>]+>)/g)
+    const isAnybodys = !threads.length || / FROM /.test(command)
     const since = / SINCE (\S+)/.exec(command)?.[1]
     return numbersIn(/ UID (\S+)/.exec(command.slice(3))?.[1] ?? '1:*').filter(uid => {
       const letter = letters[uid - 1]!
-      return (!thread || letter.thread === thread) && (!since || letter.at >= new Date(`${since} UTC`))
+      return (
+        (messages.length
+          ? messages.includes(letter.messageId)
+          : isAnybodys || threads.includes(letter.thread)) &&
+        (!since || letter.at >= new Date(`${since} UTC`))
+      )
     })
   }
 
