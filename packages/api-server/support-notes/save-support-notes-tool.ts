@@ -1,6 +1,7 @@
 import { agentTool } from '../host-tools/agent-tool.ts'
+import { requireKnown } from '../host-tools/known-version.ts'
 import { Refusal } from '../refusal.ts'
-import { notesInput, saveNotes } from './support-notes.ts'
+import { notesInput, notesOf, saveNotes } from './support-notes.ts'
 import { isSupportRun } from './support-run.ts'
 
 export const saveSupportNotes = agentTool({
@@ -11,6 +12,15 @@ export const saveSupportNotes = agentTool({
   run({ services: { store }, touch, conversation }, input) {
     if (!isSupportRun(store, conversation))
       throw new Refusal('FORBIDDEN', 'Only the support agent keeps the support notes.')
+    const now = notesOf(store, conversation.workspace_id)
+    requireKnown(
+      store,
+      conversation,
+      { id: now.id, versionId: now.revision },
+      input.expectedRevision,
+      () =>
+        `The notes were changed meanwhile. Bring what you learnt into their text as it is now, and save that with the revision "${now.revision}":\n${now.content}`,
+    )
     const { id, revision } = saveNotes(store, touch, conversation.workspace_id, input, 'agent')
     return { artifactId: id, revision }
   },

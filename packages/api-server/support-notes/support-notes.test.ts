@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import type { ConversationRow } from '../conversations/conversation.ts'
+import { callHostTool } from '../host-tools/call-host-tool.ts'
 import { caller } from '../testing/fill-workspace.ts'
 import { startTestServer, type TestServer } from '../testing/test-server.ts'
 import { givenTo } from '../turns/given/given.ts'
@@ -29,7 +30,7 @@ it('keeps one text a company, with its history, which no stale or too long save 
   expect(written).toEqual([])
 })
 
-it('gives the notes to the support agent alone', async () => {
+it('gives the notes to the support agent alone, which writes over nothing newer', async () => {
   const { services } = server.server
   const founder = caller(services, 'ada@example.com')
   const workspace = await founder.createWorkspace({ name: 'Quay', timezone: 'UTC' })
@@ -37,6 +38,7 @@ it('gives the notes to the support agent alone', async () => {
   await founder.saveCxNotes({ workspaceSlug, content: 'Berth 7 floods.', expectedRevision: '', reason: '' })
   const { automations } = await founder.listAutomations({ workspaceSlug })
   const told = []
+  const account = services.store.get<{ id: string }>('SELECT id FROM accounts')!
   for (const name of ['Support', 'Library']) {
     const { id } = automations.find(({ config }) => config.name === name)!
     await founder.runAutomation({ workspaceSlug, id })
@@ -45,6 +47,15 @@ it('gives the notes to the support agent alone', async () => {
       id,
     )!
     told.push(givenTo(services.store, conversation).situation.includes('Berth 7 floods.'))
+    const run = services.store.get<{ id: string }>(
+      'SELECT id FROM runs WHERE conversation_id = ?',
+      conversation.id,
+    )!
+    const input = { content: 'Berth 8 is dry.', expectedRevision: 'older', reason: '' }
+    const late = { callId: 'c', name: 'save_support_notes', input }
+    await expect(callHostTool(services, account.id, run.id, late)).rejects.toThrow(
+      name === 'Support' ? /changed meanwhile.*\nBerth 7 floods/ : 'Only the support agent',
+    )
   }
   expect(told).toEqual([true, false])
 })
