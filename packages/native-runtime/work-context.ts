@@ -1,10 +1,9 @@
 import type { ApiAccess, ApiClient } from './api-client.ts'
 import type { DesktopRunnerOptions } from './runtime.ts'
-import type { TakenTurn } from './turns/take-turn.ts'
+import type { TakenTurn, TurnFailure } from './turns/take-turn.ts'
 import type { AfterFormer } from './turns/turn-order.ts'
 
-export type Outcome =
-  { kind: 'completed'; result?: unknown } | { kind: 'failed'; message: string; reason?: 'folder-gone' }
+export type Outcome = { kind: 'completed'; result?: unknown } | TurnFailure
 
 export interface WorkContext {
   options: DesktopRunnerOptions

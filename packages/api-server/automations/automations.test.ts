@@ -269,6 +269,46 @@ describe('a run', () => {
     expect((await list()).latestReport).toMatchObject({ runId, title: 'Digest' })
   })
 
+  it.each([
+    ['schedule', nightly()],
+    ['event', reactive],
+  ])(
+    'by %s waits for an agent tool that is out of its limit, and the founder hears of it once',
+    async (_, config) => {
+      const { id } = await save(config)
+      const { store } = server.server.services
+      const event = { id: 'e', workspace_id: founder.workspace.id, automation_id: id, idempotency_key: 'e' }
+      const about = { type: 'order.paid', occurred_at: '', payload: '{}', created_at: '' }
+      if (config === reactive) store.write(() => store.insert('automation_events', { ...event, ...about }))
+      const runs = async () => (await read(id)).recentRuns.length
+      const fail = async (resets?: string) => {
+        const failed = {
+          kind: 'failed',
+          message: 'You have reached your limit.',
+          reason: 'tool-away',
+        } as const
+        const outcome = { ...failed, ...(resets && { until: resets }) }
+        const { id: executionId } = (await read(id)).latestRun!
+        await founder.client.answerRunnerWork.mutate({ executionId, outcome })
+      }
+      at('2026-03-04T08:00:01Z')
+      await fail('2026-03-04T09:30:00Z')
+      at('2026-03-04T09:00:00Z')
+      expect(await runs()).toBe(1)
+      at('2026-03-04T09:30:01Z')
+      expect(await runs()).toBe(2)
+      await fail()
+      at('2026-03-04T10:00:00Z')
+      expect(await runs()).toBe(2)
+      at('2026-03-04T10:31:00Z')
+      await finish((await read(id)).latestRun!.id)
+      at('2026-03-04T12:00:00Z')
+      expect(await runs()).toBe(3)
+      const { items } = await founder.client.listNotifications.query({ workspaceId: founder.workspace.id })
+      expect(items.filter(({ kind }) => kind === 'run_failed')).toHaveLength(1)
+    },
+  )
+
   it('of the brief agent leaves a brief, and talk about it leaves none', async () => {
     const { client, workspaceSlug } = founder
     const device = await connectDevice(client)

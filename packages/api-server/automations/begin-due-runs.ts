@@ -5,6 +5,7 @@ import type { Store } from '../store/store.ts'
 import { wasStopped } from '../turns/current-run.ts'
 import { mayBegin, startTurn } from '../turns/speak.ts'
 import { type AutomationRow, IS_AUTOMATION } from './automation.ts'
+import { IS_RESTED } from './rest.ts'
 import { bringForward, setNextRun } from './schedule.ts'
 import { isAtWork, startRun } from './start-run.ts'
 
@@ -12,8 +13,9 @@ export function beginDueRuns(store: Store) {
   goOnAfterDecisions(store)
   const now = store.now().toISOString()
   const scheduled = store.all<AutomationRow>(
-    `SELECT a.* FROM automations a WHERE a.enabled = 1 AND a.next_run_at IS NOT NULL AND ${IS_AUTOMATION}
+    `SELECT a.* FROM automations a WHERE a.enabled = 1 AND a.next_run_at IS NOT NULL AND ${IS_RESTED} AND ${IS_AUTOMATION}
      ORDER BY a.next_run_at`,
+    now,
   )
   for (const automation of scheduled)
     attempt(() => {
@@ -26,7 +28,8 @@ export function beginDueRuns(store: Store) {
     })
   const events = store.all<AutomationRow & { event_id: string }>(
     `SELECT a.*, min(e.rowid), e.id AS event_id FROM automation_events e JOIN automations a ON a.id = e.automation_id
-     WHERE e.conversation_id IS NULL AND a.enabled = 1 GROUP BY a.id`,
+     WHERE e.conversation_id IS NULL AND a.enabled = 1 AND ${IS_RESTED} GROUP BY a.id`,
+    now,
   )
   for (const { event_id, ...automation } of events)
     attempt(() => {

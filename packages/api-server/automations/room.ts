@@ -12,6 +12,7 @@ import { saveSupportNotes } from '../support-notes/save-support-notes-tool.ts'
 import { automationOf } from './automation.ts'
 import { automation } from './instructions.ts'
 import { keepBrief } from './keep-brief.ts'
+import { restAfter } from './rest.ts'
 import { catchUp } from './schedule.ts'
 import { companySituation } from './situation/company-situation.ts'
 import { previousRun } from './situation/previous-run.ts'
@@ -44,6 +45,7 @@ export const automationRoom: Room = {
   },
   stepTaken: touchCaseOf,
   ended: (store, conversation, run, end) => ({
+    quiet: restAfter(store, conversation, run, end),
     route: end.status === 'Completed' && keepBrief(store, conversation, run.id) ? '/brief' : undefined,
   }),
 }

@@ -104,7 +104,9 @@ export function writeAutomation(
   }
   if (known)
     store.run(
-      'UPDATE automations SET config = ?, enabled = ?, revision = ?, key_salt = ?, updated_at = ? WHERE id = ?',
+      // With another tool or model it need not wait any more.
+      `UPDATE automations SET config = ?, enabled = ?, revision = ?, key_salt = ?, updated_at = ?, rests_until = NULL
+       WHERE id = ?`,
       row.config,
       row.enabled,
       row.revision,
@@ -165,7 +167,11 @@ export function setEnabled(store: Store, touch: Touch, workspace: WorkspaceRow, 
   const row = findAutomation(store, workspace, id)
   const enabled = on ? 1 : 0
   if (row.enabled === enabled) return
-  store.run('UPDATE automations SET enabled = ?, revision = revision + 1 WHERE id = ?', enabled, row.id)
+  store.run(
+    'UPDATE automations SET enabled = ?, revision = revision + 1, rests_until = NULL WHERE id = ?',
+    enabled,
+    row.id,
+  )
   setNextRun(store, { ...row, enabled })
   if (!enabled) letGo(store, touch, row)
   touchAutomation(store, touch, row)

@@ -1,4 +1,5 @@
 import { readDocument } from '../artifacts/read-document-tool.ts'
+import { restAfter } from '../automations/rest.ts'
 import { readCases } from '../cases/read-cases-tool.ts'
 import type { Room } from '../conversations/room.ts'
 import { readMetricsTool } from '../insights/read-metrics-tool.ts'
@@ -22,5 +23,8 @@ export const observationRoom: Room = {
   situation: [observationSituation],
   tools: [readDocument, readMetricsTool, readPosthogTool, recordReading, reportCheck, readSales, readCases],
   endOf: endOfCheck,
-  ended: (store, _conversation, run, end) => ({ quiet: isQuiet(store, run.id, end) }),
+  ended(store, conversation, run, end) {
+    const isKnown = restAfter(store, conversation, run, end)
+    return { quiet: isKnown || isQuiet(store, run.id, end) }
+  },
 }

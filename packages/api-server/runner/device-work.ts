@@ -2,6 +2,7 @@
 // domain and listed in `works.ts`; whatever hands work out asks here and knows no kind by name.
 import type { OwnedTable } from '../store/owned.ts'
 import type { Store, Touch } from '../store/store.ts'
+import type { FailureReason } from '../turns/run.ts'
 import type { DeviceInfo, Home } from './runners.ts'
 
 /** The device that takes work up. */
@@ -17,8 +18,7 @@ export interface WorkRow {
 
 export type WorkEnd =
   | { kind: 'completed'; result?: unknown }
-  /** `folder-gone`: what the founder can mend in the conversation itself. */
-  | { kind: 'failed'; message: string; reason?: 'folder-gone' | undefined }
+  | { kind: 'failed'; message: string; reason?: FailureReason | undefined; until?: string | undefined }
 
 export interface DeviceWork<Kind extends string = string, Row extends WorkRow = WorkRow, Given = unknown> {
   /** How devices know it. */

@@ -58,6 +58,7 @@ export const turnWork: DeviceWork<'turn', RunRow, TurnRequest> = {
             status: 'Failed',
             error: told.message || 'The turn stopped before finishing.',
             reason: told.reason,
+            until: told.until,
           },
     ),
   lost: (store, id) =>

@@ -91,6 +91,7 @@ it('never edits a step that founders’ folders have taken', () => {
     '1ca1444ce5dc16e6',
     'd258408bd72866c3',
     'ddf2083948fc7403',
+    'e54106f2e1755b51',
   ])
 })
 

@@ -882,4 +882,8 @@ export const MIGRATIONS = [
   -- Work that was dropped with the task above it comes back with it.
   ALTER TABLE work_items ADD COLUMN dropped_from TEXT;
   `,
+  `
+  -- An agent waits for a while where its tool is out of its limit, signed out or gone.
+  ALTER TABLE automations ADD COLUMN rests_until TEXT;
+  `,
 ]

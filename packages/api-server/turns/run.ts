@@ -23,8 +23,11 @@ export interface RunRow {
 
 /** Why a turn never began: its working folder is not on the device. */
 export const FOLDER_GONE = 'folder-gone'
+/** Its agent tool serves nobody for now: it is out of its limit, signed out, offline or not there. */
+export const TOOL_AWAY = 'tool-away'
+export type FailureReason = typeof FOLDER_GONE | typeof TOOL_AWAY
 
 export type TurnEnd =
   | { status: 'Completed' }
-  | { status: 'Failed'; error: string; reason?: typeof FOLDER_GONE | undefined }
+  | { status: 'Failed'; error: string; reason?: FailureReason | undefined; until?: string | undefined }
   | { status: 'Stopped'; by: 'founder' | 'close' }

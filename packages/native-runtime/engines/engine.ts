@@ -75,8 +75,8 @@ export interface TokenUsage {
 export type AgentEnd =
   | { kind: 'completed' }
   | { kind: 'stopped' }
-  /** A sentence for the founder that says what to do. */
-  | { kind: 'failed'; message: string; reason: FailureReason }
+  /** A sentence for the founder that says what to do, and until when it holds where that is known. */
+  | { kind: 'failed'; message: string; reason: FailureReason; until?: string }
 
 export type FailureReason =
   | 'missing'

@@ -36,7 +36,12 @@ export function limitReached(engine: EngineName, resetsAt: Date | null): AgentEn
     ? `It resets ${resetsAt.toLocaleString('en-US', { weekday: 'short', hour: 'numeric', minute: '2-digit' })}.`
     : 'It resets later.'
   const message = `You have reached your ${LABELS[engine]} limit. ${when} Send again then, or choose another model.`
-  return { kind: 'failed', reason: 'limit-reached', message }
+  return {
+    kind: 'failed',
+    reason: 'limit-reached',
+    message,
+    ...(resetsAt && { until: resetsAt.toISOString() }),
+  }
 }
 
 export function otherFailure(engine: EngineName, said: string | undefined): AgentEnd {

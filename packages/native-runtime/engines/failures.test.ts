@@ -21,7 +21,12 @@ describe.each(ENGINES)('%s', engine => {
     if (cause === 'no folder') await rm(agents.folder, { recursive: true })
     const resume = cause === 'an old session' ? '01a2ab73-cc35-4431-9640-08fbdf9a3d72' : null
     const { ended } = playTurn(agents, engine, { say: 'Begin', resume })
-    expect(await ended).toEqual({ kind: 'failed', reason, message: expect.stringMatching(message) })
+    expect(await ended).toEqual({
+      kind: 'failed',
+      reason,
+      message: expect.stringMatching(message),
+      ...(reason === 'limit-reached' && { until: resets.toISOString() }),
+    })
   })
 })
 

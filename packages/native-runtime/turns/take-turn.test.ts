@@ -350,6 +350,20 @@ describe('a Build', () => {
   })
 })
 
+it('lets a support agent that is out of its limit wait until that resets', async () => {
+  const { client, workspaceSlug } = founder
+  const { services } = server.server
+  const { automations } = await client.listAutomations.query({ workspaceSlug })
+  const { id } = automations.find(({ config }) => config.name === 'Support')!
+  await client.runAutomation.mutate({ workspaceSlug, id })
+  const until = '2030-05-06T09:30:00.000Z'
+  ;(await nth(1)).end({ kind: 'failed', reason: 'limit-reached', message: 'Limit reached.', until })
+  await vi.waitFor(() => {
+    const rests = services.store.get('SELECT rests_until FROM automations WHERE id = ?', id)
+    expect(rests).toEqual({ rests_until: until })
+  }, 10_000)
+})
+
 it('brings every message to the agent once, however close to the end of a turn it comes', async () => {
   const sessionId = await build('Count', root)
   const said = Array.from({ length: 40 }, (_, index) => `Number ${index}.`)

@@ -2,7 +2,14 @@
 // gives it its place and words, tells the server what happens, and brings the founder's answers and further words.
 import { randomUUID } from 'node:crypto'
 import type { ReportedEntry, RunnerSignal, TurnMessage, TurnRequest } from '@quorvane/api-server'
-import type { AgentEnd, AgentTurn, RunningTurn, StartTurn, TurnHost } from '../engines/engine.ts'
+import type {
+  AgentEnd,
+  AgentTurn,
+  FailureReason,
+  RunningTurn,
+  StartTurn,
+  TurnHost,
+} from '../engines/engine.ts'
 import { createActivity } from './activity.ts'
 import { folderDiff } from './folder-diff.ts'
 import { createFounderPrompts } from './founder-prompts.ts'
@@ -29,7 +36,31 @@ export interface TurnContext {
   signal: AbortSignal
 }
 
-export type TurnOutcome = { kind: 'completed' } | { kind: 'failed'; message: string; reason?: 'folder-gone' }
+export interface TurnFailure {
+  kind: 'failed'
+  message: string
+  reason?: 'folder-gone' | 'tool-away'
+  /** When the agent tool serves again. */
+  until?: string
+}
+
+/** The agent tool serves nobody for now: whoever asks again at once gets the same answer. */
+const AWAY: FailureReason[] = [
+  'missing',
+  'signed-out',
+  'outdated',
+  'limit-reached',
+  'offline',
+  'model-unavailable',
+]
+
+function failureOf(end: Extract<AgentEnd, { kind: 'failed' }>): TurnFailure {
+  const { message, reason, until } = end
+  if (reason === 'folder-gone') return { kind: 'failed', message, reason }
+  return AWAY.includes(reason)
+    ? { kind: 'failed', message, reason: 'tool-away', ...(until && { until }) }
+    : { kind: 'failed', message }
+}
 
 const DIFF_EVERY_MS = 3000
 const NAMES = { claude: 'Claude', codex: 'Codex', deepseek: 'DeepSeek' }
@@ -154,7 +185,7 @@ export function takeTurn(context: TurnContext) {
     return (await running?.steer({ ...words, id })) ?? false
   }
 
-  async function finish(): Promise<TurnOutcome> {
+  async function finish(): Promise<{ kind: 'completed' } | TurnFailure> {
     const end = await run().catch(
       (error): AgentEnd => ({
         kind: 'failed',
@@ -173,9 +204,8 @@ export function takeTurn(context: TurnContext) {
       await tellDiff()
     }
     await reporter.flush()
-    if (failure === null) return { kind: 'completed' }
-    const isFolderGone = end.kind === 'failed' && end.reason === 'folder-gone'
-    return { kind: 'failed', message: failure, ...(isFolderGone && { reason: 'folder-gone' }) }
+    if (end.kind === 'failed') return failureOf(end)
+    return failure === null ? { kind: 'completed' } : { kind: 'failed', message: failure }
   }
 
   return {

@@ -1,0 +1,49 @@
+// An agent tool that is out of its limit, signed out or gone serves nobody for a while: what an agent was to do waits.
+import type { ConversationRow } from '../conversations/conversation.ts'
+import { ownerOf } from '../store/owned.ts'
+import type { Store } from '../store/store.ts'
+import { type RunRow, TOOL_AWAY, type TurnEnd } from '../turns/run.ts'
+
+/** Where the tool doesn't say when it serves again. */
+const WHILE_MS = 60 * 60 * 1000
+
+/** For a query over the automations `a`, with the present moment. */
+export const IS_RESTED = '(a.rests_until IS NULL OR a.rests_until <= ?)'
+
+/** Gives back what a run could not do, so that it begins anew. Answers whether the founder knows of it already. */
+export function restAfter(
+  store: Store,
+  { id, subject_id, workspace_id }: ConversationRow,
+  run: RunRow,
+  end: TurnEnd,
+): boolean {
+  if (end.status === 'Completed')
+    store.run('UPDATE automations SET rests_until = NULL WHERE id = ?', subject_id)
+  if (end.status !== 'Failed' || end.reason !== TOOL_AWAY) return false
+  const now = store.now()
+  const later = new Date(now.getTime() + WHILE_MS).toISOString()
+  const until = end.until && end.until > now.toISOString() ? end.until : later
+  store.run('UPDATE automations SET rests_until = ? WHERE id = ?', until, subject_id)
+  // Nothing goes back to an agent that was switched off meanwhile.
+  if (run.trigger_source === 'schedule')
+    store.run(
+      'UPDATE automations SET next_run_at = min(next_run_at, ?) WHERE id = ? AND enabled = 1',
+      until,
+      subject_id,
+    )
+  store.run(
+    `UPDATE automation_events SET conversation_id = NULL
+     WHERE conversation_id = ? AND automation_id IN (SELECT id FROM automations WHERE enabled = 1)`,
+    id,
+  )
+  const before = store.get<{ exit_reason: string | null }>(
+    `SELECT r.exit_reason FROM runs r JOIN workspaces w ON w.id = r.workspace_id
+     WHERE w.owner_id = ? AND r.engine = ? AND r.id <> ? AND (r.status = 'Completed' OR r.exit_reason = ?)
+     ORDER BY r.rowid DESC LIMIT 1`,
+    ownerOf(store, workspace_id),
+    run.engine,
+    run.id,
+    TOOL_AWAY,
+  )
+  return before?.exit_reason === TOOL_AWAY
+}
