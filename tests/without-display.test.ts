@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import type { Browser } from 'playwright-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { answered } from '../packages/native-runtime/testing/script.ts'
+import { answered, writeInProject } from '../packages/native-runtime/testing/script.ts'
 import { startTestAgents, type TestAgents } from '../packages/native-runtime/testing/test-agents.ts'
 import { ended, freePort, startWithoutDisplay } from './open-application.ts'
 import { launchPlainBrowser, PAGE_PATIENCE_MS } from './plain-browser.ts'
@@ -33,7 +33,7 @@ afterAll(async () => {
 const printed = (words: RegExp) =>
   vi.waitUntil(() => words.exec(quorvane.says.text)?.[1], { timeout: PAGE_PATIENCE_MS })
 
-test('an initiative goes from its first sentence to a finished Build', async () => {
+test('an initiative goes from its first sentence to a design and a finished Build', async () => {
   agents.model.on(
     'Sell more tea',
     {
@@ -57,7 +57,20 @@ test('an initiative goes from its first sentence to a finished Build', async () 
     { say: 'The letter is written.' },
   )
   agents.model.on(
+    'A calm letterhead',
+    writeInProject(
+      'lib/theme.css',
+      `main { padding: 80px 24px } [data-theme='dark'] main { color: #eee; background: #111 }`,
+    ),
+    writeInProject(
+      'screens/Home.tsx',
+      `import '../lib/theme.css'; export default () => <main>Harbour tea</main>`,
+    ),
+    { say: 'Calm it is.' },
+  )
+  agents.model.on(
     'Approved: a plan',
+    { host: 'request_design', input: { title: 'Letterhead', prompt: 'A calm letterhead' } },
     ({ results }) => ({ host: 'propose_build', input: { taskId: answered(results, 'taskId') } }),
     { say: 'The letter can be built.' },
   )
@@ -83,6 +96,7 @@ test('an initiative goes from its first sentence to a finished Build', async () 
   await press(/^Accept/)
   await page.getByText('The letter can be built.').waitFor()
   await page.getByRole('link', { name: 'Decisions' }).click()
+  await page.getByText('Design ready for review').waitFor()
   await press('Approve')
   await page.getByRole('link', { name: 'Build', exact: true }).click()
   await page.getByRole('link', { name: /Write the letter/ }).click()

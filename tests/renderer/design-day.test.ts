@@ -5,6 +5,7 @@ import path from 'node:path'
 import type { Page } from 'playwright-core'
 import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { writeInProject } from '../../packages/native-runtime/testing/script.ts'
 import { startTestAgents, type TestAgents } from '../../packages/native-runtime/testing/test-agents.ts'
 import { exampleTheme } from '../../packages/studio/theme/testing/example-theme.ts'
 import { openDesignScreen } from '../open-design.ts'
@@ -38,13 +39,6 @@ const say = async (words: string) => {
 /** What the canvas draws. */
 const drawn = (words: string) => page.frameLocator('iframe[title=Page]').last().getByText(words)
 
-/** A file of the project that the designer works in. */
-const write =
-  (file: string, content: string) =>
-  ({ body }: { body: string }) => {
-    const [tree] = /[^"\\\s]*\/sets\/set-[\w-]+\/workspace/.exec(body)!
-    return { write: `${tree}/${file}`, content }
-  }
 const THEME = `main { min-height: 100vh; padding: 80px 24px; font: 16px/1.5 system-ui; color: #222; background: #fff }
 [data-theme='dark'] main { color: #eee; background: #111 }
 `
@@ -77,9 +71,9 @@ test('a project is made, asked about, drawn, changed, restored, themed and expor
 
   agents.model.on(
     'Answers to "The shop"',
-    write('pages.json', manifest),
-    write('lib/theme.css', THEME),
-    write('screens/Home.tsx', screen('Tea for everyone')),
+    writeInProject('pages.json', manifest),
+    writeInProject('lib/theme.css', THEME),
+    writeInProject('screens/Home.tsx', screen('Tea for everyone')),
     { say: 'A calm shop.' },
   )
   await press('Send answer')
@@ -92,7 +86,7 @@ test('a project is made, asked about, drawn, changed, restored, themed and expor
   await expect.poll(cursor).toBe('crosshair')
   await drawn('Tea for everyone').click()
   await page.getByRole('button', { name: 'Remove Home · Tea for everyone' }).waitFor()
-  agents.model.on('Name the regulars', write('screens/Home.tsx', screen('Tea for regulars')), {
+  agents.model.on('Name the regulars', writeInProject('screens/Home.tsx', screen('Tea for regulars')), {
     say: 'Regulars it is.',
   })
   await say('Name the regulars')

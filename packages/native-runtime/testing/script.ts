@@ -50,6 +50,14 @@ export function answered(results: string[], field: string): string {
   return found.at(-1)!
 }
 
+/** Writes a file of the studio project that a designer works in. */
+export const writeInProject =
+  (file: string, content: string) =>
+  ({ body }: Heard): Answer => {
+    const [tree] = /[^"\\\s]*\/sets\/set-[\w-]+\/workspace/.exec(body)!
+    return { write: `${tree}/${file}`, content }
+  }
+
 export type Spoken = Exclude<Answer, { limitUntil: Date } | { refuse: number } | { silent: true }>
 export type Refused = Extract<Answer, { limitUntil: Date } | { refuse: number }>
 
