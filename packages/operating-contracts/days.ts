@@ -74,6 +74,10 @@ export function zonedInstant(day: string, time: string, zone: string): string {
   return clock + offsetText(Date.parse(clock + first), zone)
 }
 
+/** When the clocks of another zone show what those of the first did at an instant. */
+export const sameClockIn = (at: Date, from: string, to: string) =>
+  new Date(at.getTime() + offsetAt(at.getTime(), from) - offsetAt(at.getTime(), to))
+
 /** Wherever clocks change, they do so on one of these. */
 const QUARTER_HOUR = 900_000
 const MOST_KEPT = 10_000

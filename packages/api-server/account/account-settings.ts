@@ -1,7 +1,8 @@
 import { isTimezone } from '@quorvane/operating-contracts'
 import { z } from 'zod'
-import { rescheduleAll } from '../automations/schedule.ts'
+import { happened } from '../happenings/happening.ts'
 import { signedIn } from '../trpc.ts'
+import { timezoneOf } from './clock.ts'
 
 export const getAccountSettings = signedIn.query(({ ctx }): { timezone: string | null } => ({
   timezone: ctx.account.timezone,
@@ -16,13 +17,13 @@ export const updateAccountTimezone = signedIn
   .input(z.object({ timezone }))
   .mutation(({ ctx: { store, account }, input }): void =>
     store.write(touch => {
+      const workspaces = store.all<{ id: string }>('SELECT id FROM workspaces WHERE owner_id = ?', account.id)
+      const from = workspaces[0] ? timezoneOf(store, workspaces[0].id) : input.timezone
       store.run('UPDATE accounts SET timezone = ? WHERE id = ?', input.timezone, account.id)
-      rescheduleAll(store, touch, account.id)
-      // Other windows count their days and write their times by it.
-      for (const { id } of store.all<{ id: string }>(
-        'SELECT id FROM workspaces WHERE owner_id = ?',
-        account.id,
-      ))
+      for (const { id } of workspaces) {
+        happened(store, touch, 'company', 'moved', { id, workspace_id: id, from, to: input.timezone })
+        // Other windows count their days and write their times by it.
         touch({ workspaceId: id, entity: 'workspace', id })
+      }
     }),
   )

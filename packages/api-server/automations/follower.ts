@@ -1,8 +1,10 @@
 import { IS_SUPPORT } from '../cases/investigation.ts'
 import type { Follower } from '../happenings/happening.ts'
 import { stopTurns } from '../turns/stop-turns.ts'
+import { rescheduleAll } from './schedule.ts'
 
 export const automationFollower = {
+  company: { moved: rescheduleAll },
   case: {
     /** The support agent works on it for the customer's sake alone; the founder's own agents may still count it. */
     closed(store, touch, { id, workspace_id }) {

@@ -10,19 +10,18 @@ export const nextRun = (config: AutomationConfig, timezone: string, after: Date)
   config.kind === 'scheduled' ? nextTime(config.cronExpression, timezone, after) : null
 
 /**
- * Sets the next time of everything that follows the account's clock, from now on; observations keep one of their own.
+ * Sets the next time of everything that follows the founder's clock, from now on; observations keep one of their own.
  * What is due already and waits for the run before it stays due.
  */
-export function rescheduleAll(store: Store, touch: Touch, accountId: string) {
+export function rescheduleAll(store: Store, touch: Touch, { id: workspaceId }: { id: string }) {
   const rows = store.all<AutomationRow>(
-    `SELECT a.* FROM automations a JOIN workspaces w ON w.id = a.workspace_id
-     WHERE w.owner_id = ? AND a.enabled = 1 AND a.next_run_at > ? AND ${IS_AUTOMATION}`,
-    accountId,
+    `SELECT a.* FROM automations a
+     WHERE a.workspace_id = ? AND a.enabled = 1 AND a.next_run_at > ? AND ${IS_AUTOMATION}`,
+    workspaceId,
     store.now().toISOString(),
   )
   for (const row of rows) setNextRun(store, row)
-  for (const workspaceId of new Set(rows.map(row => row.workspace_id)))
-    touch({ workspaceId, entity: 'automation_run' })
+  if (rows.length) touch({ workspaceId, entity: 'automation_run' })
 }
 
 const nextRunOf = (store: Store, row: AutomationRow) =>

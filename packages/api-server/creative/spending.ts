@@ -53,7 +53,7 @@ export const setCreativePolicy = inWorkspace
   .mutation(
     ({ ctx: { store, workspace }, input: { expectedRevision, policy } }): CreativePolicy =>
       store.write(() => {
-        const { revision } = policyOf(store, workspace.id)
+        const { revision, mode } = policyOf(store, workspace.id)
         requireCurrent(revision, expectedRevision)
         const next = { ...policy, revision: revision + 1 }
         store.run(
@@ -62,6 +62,12 @@ export const setCreativePolicy = inWorkspace
           workspace.id,
           JSON.stringify(next),
         )
+        if (next.mode !== mode)
+          store.run(
+            'UPDATE creative_policies SET mode_since = ? WHERE workspace_id = ?',
+            store.now().toISOString(),
+            workspace.id,
+          )
         return next
       }),
   )

@@ -52,8 +52,20 @@ export interface Happenings {
     cancelled: Thing
     reopened: Thing
   }
+  /** Of a video. */
+  scene: {
+    removed: Thing & { projectId: string }
+  }
+  post: {
+    /** The founder doesn't want it as it is. */
+    rejected: Thing & { reason: string | null }
+  }
   design: {
     approved: Thing & { mission_id: string }
+  }
+  company: {
+    /** Its founder's clock shows another time zone. */
+    moved: Thing & { from: string; to: string }
   }
   /** What a customer wrote. */
   case: {

@@ -73,7 +73,11 @@ export function accept(
     cut.id,
     workspaceId,
   )
+  const chosen = findRun(store, workspaceId, runId).selected_render_id
+  const isCurrent = rendersOf(store, runId).some(
+    ({ id, projectVersionId }) =>
+      id === chosen && candidatesOf(store, runId).some(({ versionId }) => versionId === projectVersionId),
+  )
   // The revision stays: the screen may go on with the one that it read.
-  if (!findRun(store, workspaceId, runId).selected_render_id)
-    changeRun(store, runId, { selected_render_id: cut.id }, { raises: false })
+  if (!isCurrent) changeRun(store, runId, { selected_render_id: cut.id }, { raises: false })
 }

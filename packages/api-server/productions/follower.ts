@@ -3,6 +3,7 @@ import type { Follower } from '../happenings/happening.ts'
 import type { CreativeRunRow } from './run.ts'
 import { runRecord } from './run-record.ts'
 import { pauseRun } from './runs.ts'
+import { dropWaitingTake } from './take-of-scene.ts'
 
 export const productionFollower = {
   initiative: {
@@ -21,5 +22,9 @@ export const productionFollower = {
     resolved: 'stays',
     // What was paused is resumed in its own room.
     reopened: 'stays',
+  },
+  scene: {
+    removed: (store, touch, { id: sceneId, workspace_id, projectId }) =>
+      dropWaitingTake(store, touch, workspace_id, { projectId, sceneId }),
   },
 } satisfies Follower

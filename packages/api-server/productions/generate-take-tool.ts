@@ -1,36 +1,16 @@
-import { GENERATION_MODES, generateMediaAction, type PayloadOf } from '@quorvane/operating-contracts'
+import { GENERATION_MODES, type generateMediaAction, type PayloadOf } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { proposeGeneration } from '../creative/propose-generation.ts'
 import { policyOf } from '../creative/spending.ts'
 import type { ActionRow } from '../decisions/action-row.ts'
 import { decide } from '../decisions/decide-action.ts'
-import { replace } from '../decisions/propose.ts'
 import { agentTool } from '../host-tools/agent-tool.ts'
 import { notFound } from '../refusal.ts'
 import { idOf, madeId } from '../store/record-id.ts'
-import type { Store, Touch } from '../store/store.ts'
 import { beyondAllowance } from './allowance.ts'
 import { candidatesOf } from './candidates.ts'
-import { type CreativeRunRow, runById } from './run.ts'
-
-/** Another request for a scene takes the place of the one that still waits: both would be paid. */
-function supersedeTake(
-  store: Store,
-  touch: Touch,
-  run: CreativeRunRow,
-  { projectId, sceneId }: { projectId: string; sceneId: string },
-) {
-  const older = store.all<{ id: string; mission_id: string }>(
-    `SELECT id, mission_id FROM actions WHERE mission_id = ? AND type = ? AND status = 'Pending'
-       AND json_extract(payload, '$.request.studioProjectId') = ?
-       AND json_extract(payload, '$.request.studioSceneId') = ?`,
-    run.id,
-    generateMediaAction.type,
-    projectId,
-    sceneId,
-  )
-  replace(store, touch, run.workspace_id, older)
-}
+import { runById } from './run.ts'
+import { dropWaitingTake } from './take-of-scene.ts'
 
 export const generateTakeTool = agentTool({
   name: 'generate_take',
@@ -55,7 +35,7 @@ export const generateTakeTool = agentTool({
     const scene = document?.scenes.find(({ id }) => id === sceneId)
     if (!document || !scene) throw notFound('scene')
     const place = { workspaceId: run.workspace_id, missionId: run.id }
-    supersedeTake(store, touch, run, { projectId, sceneId })
+    dropWaitingTake(store, touch, run.workspace_id, { projectId, sceneId })
     const { id, actionHash } = proposeGeneration(services, touch, place, {
       ...asked,
       title: `${document.title} — ${scene.title}`.slice(0, 160),

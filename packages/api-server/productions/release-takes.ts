@@ -11,13 +11,18 @@ import { runById } from './run.ts'
 export const keepReleasing = (services: Services) =>
   lookOften({ everySeconds: 15, name: 'productions' }, () => releaseTakes(services))
 
-/** The oldest first; what no allowance covers goes on waiting for a yes of its own. */
+/**
+ * The oldest first. What no allowance covers goes on waiting for a yes of its own, and so does what was asked for under
+ * another approval mode.
+ */
 export function releaseTakes(services: Services) {
   const { store } = services
   const waiting = store.all<ActionRow & { owner_id: string }>(
     `SELECT a.*, w.owner_id FROM actions a
        JOIN creative_runs r ON r.id = a.mission_id JOIN workspaces w ON w.id = a.workspace_id
+       JOIN creative_policies p ON p.workspace_id = a.workspace_id
      WHERE a.type = ? AND a.status = 'Pending' AND r.paused = 0 AND r.authorization_action_id IS NOT NULL
+       AND ifnull(a.created_at >= p.mode_since, 1)
      ORDER BY a.created_at`,
     generateMediaAction.type,
   )

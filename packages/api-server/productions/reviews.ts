@@ -10,9 +10,15 @@ export const reviewsOf = (store: Store, runId: string): SavedReview[] =>
     .all<{ review: string }>('SELECT review FROM creative_reviews WHERE run_id = ? ORDER BY rowid', runId)
     .map(({ review }) => JSON.parse(review) as SavedReview)
 
-/** A newer look at the same thing takes the place of the older one. */
+/** A newer look at the same thing takes the place of the older one, by which a cut may have been accepted. */
 export function saveReview(store: Store, workspaceId: string, review: CreativeReview): SavedReview {
   const saved = { ...review, id: randomUUID() }
+  if (review.stage === 'final')
+    store.run(
+      'UPDATE creative_renders SET review_id = NULL WHERE run_id = ? AND project_version_id = ?',
+      review.runId,
+      review.subjectVersionId,
+    )
   store.run(
     `DELETE FROM creative_reviews WHERE run_id = ? AND json_extract(review, '$.stage') = ?
      AND json_extract(review, '$.subjectVersionId') = ?`,

@@ -1,9 +1,11 @@
 // On its cadence, an active programme begins a production run with its next topic.
 import { nextTime, timezoneOf } from '../account/clock.ts'
 import type { CreativeRunState } from '../productions/records.ts'
+import { openReview } from '../productions/reviews.ts'
 import { findRun, runById } from '../productions/run.ts'
 import { runRecord } from '../productions/run-record.ts'
 import { createRun, resumeRun } from '../productions/runs.ts'
+import { fromNow } from '../store/from-now.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { editedOf, type ProgramRow, versionOf } from './program.ts'
 import { slotBrief } from './slot-brief.ts'
@@ -19,12 +21,16 @@ export function beginDueSlots(store: Store) {
     }
 }
 
+/** Between the first zone of a day and its last. */
+const LARGEST_MOVE_MS = 26 * 60 * 60_000
+
 /** Counted from the last slot: what came while the server was off is due once, and by the clock that holds now. */
 function isDue(store: Store, row: ProgramRow): boolean {
   const now = store.now().toISOString()
   if (row.counts_from! > now) {
-    // The clock ran ahead then.
-    store.write(() => store.run('UPDATE content_programs SET counts_from = ? WHERE id = ?', now, row.id))
+    // Unless the founder has just moved west, the clock ran ahead then.
+    if (row.counts_from! > fromNow(store, LARGEST_MOVE_MS))
+      store.write(() => store.run('UPDATE content_programs SET counts_from = ? WHERE id = ?', now, row.id))
     return false
   }
   const { cronExpression } = JSON.parse(row.document) as { cronExpression: string }
@@ -45,8 +51,10 @@ function isUnderWay(store: Store, { id }: ProgramRow): boolean {
     'SELECT run_id FROM program_slots WHERE program_id = ? ORDER BY rowid DESC LIMIT 1',
     id,
   )
-  const run = last && runById(store, last.run_id)
-  return !!run && UNDER_WAY.includes(runRecord(store, run).state)
+  const row = last && runById(store, last.run_id)
+  const run = row && runRecord(store, row)
+  // Nor a row of films that all ask to be watched.
+  return !!run && (UNDER_WAY.includes(run.state) || !!openReview(run.findings, run.candidates))
 }
 
 function beginSlot(store: Store, touch: Touch, row: ProgramRow) {

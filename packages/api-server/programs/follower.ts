@@ -1,7 +1,37 @@
+import { sameClockIn } from '@quorvane/operating-contracts'
 import type { Follower } from '../happenings/happening.ts'
+import { tellDecision } from '../turns/tell-decision.ts'
 import { changeState, type ProgramRow } from './program.ts'
 
 export const programFollower = {
+  company: {
+    /** Whoever flies west meets Monday morning twice, and wants one film of it. */
+    moved(store, _touch, { id, from, to }) {
+      for (const { id: programId, counts_from } of store.all<ProgramRow>(
+        'SELECT * FROM content_programs WHERE workspace_id = ? AND counts_from IS NOT NULL',
+        id,
+      ))
+        store.run(
+          'UPDATE content_programs SET counts_from = ? WHERE id = ?',
+          sameClockIn(new Date(counts_from!), from, to).toISOString(),
+          programId,
+        )
+    },
+  },
+  post: {
+    /** Its film's agent knows with its next turn what to do better. */
+    rejected(store, touch, { id, reason }) {
+      const slot = store.get<{ run_id: string }>('SELECT run_id FROM program_slots WHERE post_id = ?', id)
+      if (slot)
+        tellDecision(
+          store,
+          touch,
+          slot.run_id,
+          { title: 'Rejected: the post of this film', description: reason },
+          false,
+        )
+    },
+  },
   initiative: {
     abandoned(store, touch, { id }) {
       for (const row of store.all<ProgramRow>(

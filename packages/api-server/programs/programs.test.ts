@@ -276,6 +276,93 @@ it('proposes no second post of a film that the founder took first', async () => 
   expect(await posts()).toMatchObject([{ intent: { text: 'In my own words.' } }])
 })
 
+it('posts the corrected film in place of the one that waits or was turned down', async () => {
+  const { id } = await activated()
+  await pass(DAY)
+  const [run] = await runsOf(id)
+  await finish(run!.id)
+  const correct = async () => {
+    const { store } = at.services
+    const mediaId = await film()
+    finishProduction(store, workspaceId, run!.id, mediaId)
+    const { renders, revision: expectedRevision } = (await at.founder.getCreativeRun({
+      ...own,
+      runId: run!.id,
+    }))!
+    const { id: renderId } = renders.find(render => render.mediaId === mediaId)!
+    await at.founder.selectCreativeRender({ ...own, runId: run!.id, expectedRevision, renderId })
+    await proposeCuts(at.services)
+    await proposeCuts(at.services)
+    return mediaId
+  }
+  const waiting = async () => (await posts()).filter(({ status }) => status === 'awaiting_approval')
+  const second = await correct()
+  expect(await waiting()).toMatchObject([{ intent: { media: [{ mediaId: second }] } }])
+  const { action } = (await waiting())[0]!
+  await at.founder.decideAction({ actionId: action!.id, decision: 'reject', reason: 'Too loud.' })
+  await proposeCuts(at.services)
+  expect(await waiting()).toEqual([])
+  const third = await correct()
+  expect(await waiting()).toMatchObject([{ intent: { media: [{ mediaId: third }] } }])
+})
+
+it('proposes no cut that its last review turned down', async () => {
+  const { id } = await activated()
+  await pass(DAY)
+  const [{ id: runId } = { id: '' }] = await runsOf(id)
+  finishProduction(at.services.store, workspaceId, runId, await film())
+  const { candidates } = (await at.founder.getCreativeRun({ ...own, runId }))!
+  const findings = [{ criterionId: 'main-message', verdict: 'fail', note: 'No berth.' }]
+  const review = { projectId: candidates[0]!.id, stage: 'final', findings }
+  await at.agent.reports(runId, calls('review_video', review))
+  await at.agent.ends(runId)
+  await proposeCuts(at.services)
+  expect(await posts()).toEqual([])
+})
+
+it('begins no film while one waits to be watched', async () => {
+  const { id } = await activated()
+  await pass(DAY)
+  const [{ id: runId } = { id: '' }] = await runsOf(id)
+  const scene = { title: 'Berth', prompt: 'A berth.', durationSeconds: 5, selectedMediaId: await film() }
+  const [{ projectId }] = (await at.agent.reports(
+    runId,
+    calls('save_candidate', { title: 'Depth', script: 'Look.', scenes: [scene] }),
+  )) as [{ projectId: string }]
+  const findings = [{ criterionId: 'main-message', verdict: 'unknown', note: 'Please watch.' }]
+  await at.agent.reports(runId, calls('review_video', { projectId, stage: 'footage', findings }))
+  await at.agent.ends(runId)
+  await pass(14 * DAY)
+  expect(await runsOf(id)).toHaveLength(1)
+})
+
+it('makes one film of a Monday that comes twice, and goes on after its last topic', async () => {
+  const active = await activated()
+  await pass(DAY)
+  const [run] = await runsOf(active.id)
+  await finish(run!.id)
+  await at.founder.updateAccountTimezone({ timezone: 'America/New_York' })
+  await pass(6 * HOUR)
+  expect(await runsOf(active.id)).toHaveLength(1)
+  await at.founder.updateAccountTimezone({ timezone: 'UTC' })
+
+  const { document } = await at.founder.getContentProgram({ ...own, id: active.id })
+  const paused = await at.founder.setContentProgramState({
+    ...own,
+    ...seen({ id: active.id, document }),
+    state: 'paused',
+  })
+  const save = { ...own, id: active.id, expectedRevision: paused.document.revision }
+  const topics = ['Payment', 'Winter', 'Storm']
+  const saved = await at.founder.saveContentProgram({
+    ...save,
+    document: { ...(await documentOf()), topics },
+  })
+  await at.founder.setContentProgramState({ ...own, ...seen(saved), state: 'active' })
+  await pass(7 * DAY)
+  expect((await runsOf(active.id)).map(({ brief }) => brief.topic)).toEqual(['Depth', 'Payment'])
+})
+
 it('makes up for nothing that its clock struck while it was paused', async () => {
   const active = await activated()
   const { revision: expectedRevision } = active.document

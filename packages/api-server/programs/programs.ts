@@ -53,9 +53,10 @@ export const saveContentProgram = inWorkspace
           const place = { id: known?.id ?? randomUUID(), revision: (known?.revision ?? 0) + 1 }
           if (known)
             store.run(
-              'UPDATE content_programs SET document = ?, revision = ? WHERE id = ?',
+              'UPDATE content_programs SET document = ?, revision = ?, topic_cursor = ? WHERE id = ?',
               JSON.stringify(document),
               place.revision,
+              cursorIn(document.topics, known),
               place.id,
             )
           else
@@ -73,6 +74,13 @@ export const saveContentProgram = inWorkspace
       return programRecord(store, findProgram(store, workspace.id, id))
     })
   })
+
+/** The series goes on after what it made last, wherever that stands now: no topic is skipped, and none comes twice. */
+function cursorIn(topics: string[], { topic_cursor: cursor, document }: ProgramRow): number {
+  const { topics: earlier } = JSON.parse(document) as { topics: string[] }
+  const made = earlier.slice(0, cursor && (cursor % earlier.length || earlier.length))
+  return 1 + Math.max(-1, ...made.map(topic => topics.indexOf(topic)))
+}
 
 const LEADS_TO: Record<ProgramRow['state'], ProgramRow['state'][]> = {
   draft: ['active'],

@@ -1,6 +1,8 @@
 // Once a programme's run has its final cut, the post of it waits for the founder's yes.
-import { defaultPostSettings } from '@quorvane/operating-contracts'
+import { defaultPostSettings, publishPostAction } from '@quorvane/operating-contracts'
 import type { Services } from '../context.ts'
+import type { ActionRow } from '../decisions/action-row.ts'
+import { replace } from '../decisions/propose.ts'
 import { notify } from '../notifications/notify.ts'
 import { isGeneratedFilm } from '../productions/generated-film.ts'
 import type { CreativeRun } from '../productions/records.ts'
@@ -9,19 +11,23 @@ import { runRecord } from '../productions/run-record.ts'
 import { Refusal } from '../refusal.ts'
 import { checkWithNetworks, type PostDraft, proposePost, UnfitPost } from '../social/propose-post.ts'
 import { accountsState } from '../social/social-accounts.ts'
-import type { Store } from '../store/store.ts'
+import type { Store, Touch } from '../store/store.ts'
 import { editedOf, findProgram, type ProgramRow } from './program.ts'
 
-interface OpenSlot {
+interface Slot {
   run_id: string
   workspace_id: string
   program_id: string
+  post_id: string | null
 }
 
 export async function proposeCuts(services: Services) {
   const { store } = services
-  const open = store.all<OpenSlot>(
-    'SELECT * FROM program_slots WHERE post_id IS NULL AND refusal IS NULL ORDER BY rowid',
+  const open = store.all<Slot>(
+    `SELECT * FROM program_slots WHERE post_id IS NULL AND refusal IS NULL
+     UNION ALL SELECT s.* FROM program_slots s JOIN social_posts p ON p.id = s.post_id JOIN actions a ON a.id = p.action_id
+       JOIN creative_runs r ON r.id = s.run_id JOIN creative_renders c ON c.id = r.selected_render_id
+       WHERE ${IS_OUTDATED}`,
   )
   for (const slot of open) {
     const run = runRecord(store, findRun(store, slot.workspace_id, slot.run_id))
@@ -34,14 +40,21 @@ export async function proposeCuts(services: Services) {
   }
 }
 
+/** The post (action a) waits or was turned down, and its film was corrected since (render c). */
+const IS_OUTDATED = `a.status IN ('Pending', 'Rejected') AND c.review_id IS NOT NULL
+  AND NOT EXISTS (SELECT 1 FROM json_each(a.payload, '$.intent.media') m WHERE m.value ->> 'mediaId' = c.media_id)`
+
 const chosenFilm = ({ renders, selectedRenderId }: CreativeRun) =>
   renders.find(({ id, status, reviewId }) => id === selectedRenderId && status === 'ready' && reviewId)
     ?.mediaId
 
-async function proposeCut(services: Services, slot: OpenSlot, run: CreativeRun, mediaId: string) {
+async function proposeCut(services: Services, slot: Slot, run: CreativeRun, mediaId: string) {
   const { store } = services
   const place = { workspaceId: slot.workspace_id, missionId: run.missionId }
-  const draft = draftOf(store, findProgram(store, slot.workspace_id, slot.program_id), run, mediaId)
+  const former = actionOf(store, slot)
+  const draft =
+    withFoundersWords(former, mediaId) ??
+    draftOf(store, findProgram(store, slot.workspace_id, slot.program_id), run, mediaId)
   const settle = (column: 'post_id' | 'refusal', value: string) =>
     store.run(`UPDATE program_slots SET ${column} = ? WHERE run_id = ?`, value, slot.run_id)
   let isChecked = false
@@ -50,6 +63,8 @@ async function proposeCut(services: Services, slot: OpenSlot, run: CreativeRun, 
       await checkWithNetworks(services, slot.workspace_id, draft)
     isChecked = true
     store.write(touch => {
+      // Approved while the networks were asked, the former film goes out.
+      if (former && !takeBack(store, touch, slot, former)) return
       // The founder may have written it themselves, also while the networks were asked.
       const postId = postOf(store, slot.workspace_id, mediaId) ?? proposePost(services, touch, place, draft)
       settle('post_id', postId)
@@ -57,6 +72,7 @@ async function proposeCut(services: Services, slot: OpenSlot, run: CreativeRun, 
   } catch (cause) {
     if (!isNo(cause, isChecked)) throw cause
     store.write(touch => {
+      if (former && !takeBack(store, touch, slot, former)) return
       settle('refusal', cause.message)
       notify(store, touch, slot.workspace_id, {
         kind: 'media_finished',
@@ -66,6 +82,29 @@ async function proposeCut(services: Services, slot: OpenSlot, run: CreativeRun, 
       })
     })
   }
+}
+
+/** The post that was proposed of an earlier cut. */
+const actionOf = (store: Store, { post_id }: Slot) =>
+  store.get<ActionRow>(
+    'SELECT a.* FROM actions a JOIN social_posts p ON p.action_id = a.id WHERE p.id = ?',
+    post_id,
+  )
+
+/** False when the founder has decided on it meanwhile. */
+function takeBack(store: Store, touch: Touch, slot: Slot, { id, status }: ActionRow): boolean {
+  const now = actionOf(store, slot)
+  if (now?.status !== status) return false
+  if (status === 'Pending') replace(store, touch, slot.workspace_id, [{ id, mission_id: now.mission_id }])
+  store.run('UPDATE program_slots SET post_id = NULL WHERE run_id = ?', slot.run_id)
+  return true
+}
+
+/** What the founder wrote and still waits goes with the corrected film; what the programme wrote is written anew. */
+function withFoundersWords(former: ActionRow | undefined, mediaId: string): PostDraft | null {
+  if (former?.status !== 'Pending') return null
+  const { connectionId, reason, intent } = publishPostAction.payload.parse(JSON.parse(former.payload))
+  return reason === null ? { ...intent, connectionId, media: [{ mediaId }] } : null
 }
 
 /** Only the founder can help, as with a consent that nobody gives for them; a network out of reach may answer later. */

@@ -2,6 +2,7 @@
 // followed from then on.
 import { publishPostAction } from '@quorvane/operating-contracts'
 import { type Approved, type Dispatched, executor, type Settlement } from '../decisions/executor.ts'
+import { happened } from '../happenings/happening.ts'
 import { uploadFile } from '../integrations/zernio/media.ts'
 import {
   checkPost,
@@ -45,6 +46,14 @@ export const postPublisher = executor(publishPostAction, {
         'CONFLICT',
         'The time of this post has passed. Cancel it, and propose it with a new time.',
       )
+  },
+
+  declined({ services: { store }, touch, action }) {
+    const { id, rejection_reason: reason } = store.get<{ id: string; rejection_reason: string | null }>(
+      'SELECT p.id, a.rejection_reason FROM social_posts p JOIN actions a ON a.id = p.action_id WHERE a.id = ?',
+      action.id,
+    )!
+    happened(store, touch, 'post', 'rejected', { id, workspace_id: action.workspace_id, reason })
   },
 
   async outside(approved, payload) {

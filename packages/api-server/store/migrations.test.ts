@@ -92,6 +92,7 @@ it('never edits a step that founders’ folders have taken', () => {
     'd258408bd72866c3',
     'ddf2083948fc7403',
     'e54106f2e1755b51',
+    '5ab07fbebdddd810',
   ])
 })
 

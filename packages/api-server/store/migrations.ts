@@ -886,4 +886,8 @@ export const MIGRATIONS = [
   -- An agent waits for a while where its tool is out of its limit, signed out or gone.
   ALTER TABLE automations ADD COLUMN rests_until TEXT;
   `,
+  `
+  -- A new approval mode for videos applies to what is asked for from then on.
+  ALTER TABLE creative_policies ADD COLUMN mode_since TEXT;
+  `,
 ]

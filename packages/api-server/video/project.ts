@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { type VideoDocument, videoDocument } from '@quorvane/operating-contracts'
+import { happened } from '../happenings/happening.ts'
 import { requireMedia } from '../media/attached.ts'
 import { notFound } from '../refusal.ts'
 import type { Store, Touch } from '../store/store.ts'
@@ -55,8 +56,8 @@ export function saveProject(
   changed: VideoDocument,
 ): VideoDocument {
   requireMedia(store, workspaceId, mediaOf(changed))
-  const { revision } = documentOf(findProject(store, workspaceId, id))
-  const document = { ...changed, revision: revision + 1 }
+  const earlier = documentOf(findProject(store, workspaceId, id))
+  const document = { ...changed, revision: earlier.revision + 1 }
   store.run(
     'UPDATE video_projects SET document = ?, updated_at = ? WHERE id = ?',
     JSON.stringify(document),
@@ -64,6 +65,10 @@ export function saveProject(
     id,
   )
   touch({ workspaceId, entity: 'video', id })
+  const left = document.scenes.map(scene => scene.id)
+  for (const scene of earlier.scenes)
+    if (!left.includes(scene.id))
+      happened(store, touch, 'scene', 'removed', { id: scene.id, workspace_id: workspaceId, projectId: id })
   return document
 }
 

@@ -5,6 +5,14 @@ import { receiveCase } from '../../cases/receive-case.ts'
 import type { CasesOf } from './stage.ts'
 
 export const automationCases: CasesOf<typeof automationFollower> = {
+  company: {
+    async moved({ founder, workspaceSlug }) {
+      const next = async () => (await founder.listAutomations({ workspaceSlug })).automations[0]!.nextRunAt!
+      const before = await next()
+      await founder.updateAccountTimezone({ timezone: 'Asia/Tokyo' })
+      expect([before.slice(11, 13), (await next()).slice(11, 13)]).toEqual(['06', '21'])
+    },
+  },
   case: {
     async closed({ services: { store }, founder, workspace, workspaceSlug }) {
       const writes = (title: string) =>

@@ -13,6 +13,7 @@ async function produce({ founder, workspaceSlug, missionId, use }: Stage) {
   const { projectId, scenes } = await use<Saved>('save_candidate', film, runId)
   const take = { projectId, sceneId: scenes[0]!.id, prompt: 'A boat leaves.', durationSeconds: 10 }
   await use('generate_take', take, runId)
+  return { runId, projectId, film }
 }
 const standing = async ({ founder, workspaceSlug, waiting }: Stage) => {
   const [run] = await founder.listCreativeRuns({ workspaceSlug })
@@ -20,6 +21,14 @@ const standing = async ({ founder, workspaceSlug, waiting }: Stage) => {
 }
 
 export const productionCases: CasesOf<typeof productionFollower> = {
+  scene: {
+    async removed(stage) {
+      const { runId, projectId, film } = await produce(stage)
+      expect(await standing(stage)).toEqual(['planning', 'generate_media'])
+      await stage.use('save_candidate', { ...film, projectId }, runId)
+      expect(await standing(stage)).toEqual(['planning'])
+    },
+  },
   initiative: {
     async abandoned(stage) {
       await produce(stage)

@@ -1,5 +1,7 @@
 import { expect } from 'vitest'
 import type { programFollower } from '../../programs/follower.ts'
+import { production } from '../../testing/requests/films.ts'
+import { happened } from '../happening.ts'
 import type { CasesOf, Stage } from './stage.ts'
 
 /** At work, as it would be with a connected account. */
@@ -26,11 +28,53 @@ async function program({ founder, services: { store }, workspaceSlug, missionId 
     },
   })
   store.write(() => store.run(`UPDATE content_programs SET state = 'active' WHERE id = ?`, id))
+  return id
 }
 const state = async ({ founder, workspaceSlug }: Stage) =>
   (await founder.listContentPrograms({ workspaceSlug }))[0]!.document.state
 
 export const programCases: CasesOf<typeof programFollower> = {
+  company: {
+    async moved(stage) {
+      const { store } = stage.services
+      const id = await program(stage)
+      const countsFrom = () => store.get('SELECT counts_from FROM content_programs WHERE id = ?', id)
+      store.write(() =>
+        store.run(`UPDATE content_programs SET counts_from = '2026-03-02T09:00:05.000Z' WHERE id = ?`, id),
+      )
+      await stage.founder.updateAccountTimezone({ timezone: 'America/New_York' })
+      expect(countsFrom()).toEqual({ counts_from: '2026-03-02T14:00:05.000Z' })
+    },
+  },
+  post: {
+    async rejected(stage) {
+      const { store } = stage.services
+      const program_id = await program(stage)
+      const { runId: run_id } = await production({ founder: stage.founder, own: stage }, {})
+      const common = { workspace_id: stage.workspace.id, created_at: '' }
+      store.write(touch => {
+        const action = {
+          type: 'publish_social_post',
+          risk: 'Write',
+          payload: '{}',
+          action_hash: '',
+          status: 'Rejected',
+        }
+        store.insert('actions', { ...common, ...action, id: 'a' })
+        store.insert('social_posts', { ...common, id: 'p', action_id: 'a', revision: 1, deliveries: '[]' })
+        store.insert('program_slots', { ...common, run_id, program_id, version_id: '', post_id: 'p' })
+        happened(store, touch, 'post', 'rejected', {
+          id: 'p',
+          workspace_id: stage.workspace.id,
+          reason: 'Too loud.',
+        })
+      })
+      await stage.founder.resumeCreativeRun({ ...stage, runId: run_id, expectedRevision: 0 })
+      const { run } = await stage.mission(run_id)
+      const { turn } = await stage.founder.claimRunnerWork({ executionId: run!.id, deviceId: 'sample' })
+      expect(turn!.messages[0]!.content).toBe('Rejected: the post of this film. Too loud.')
+    },
+  },
   initiative: {
     async abandoned(stage) {
       await program(stage)
