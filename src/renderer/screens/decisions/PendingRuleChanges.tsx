@@ -2,6 +2,7 @@ import { type PayloadOf, payloadOf } from '@quorvane/operating-contracts'
 import { Button } from '../../components/Button.tsx'
 import { Chip } from '../../components/Chip.tsx'
 import { classes } from '../../components/classes.ts'
+import { SeenText } from '../../components/SeenText.tsx'
 import type { QueueItem } from '../../data/decision-queue.model.ts'
 import type { DecisionMark } from '../../data/decisions.data.ts'
 import styles from './changes.module.css'
@@ -57,8 +58,13 @@ export const PendingRuleChanges = ({
           )
         return (
           <li key={id}>
-            {title} <Chip>{OPERATING_SCOPE_LABELS.get(ruleChange.scope) ?? ruleChange.scope}</Chip>
-            {detail && <p className={styles.preview}>{detail}</p>}
+            <SeenText prose text={title} />{' '}
+            <Chip>{OPERATING_SCOPE_LABELS.get(ruleChange.scope) ?? ruleChange.scope}</Chip>
+            {detail && (
+              <p className={styles.preview}>
+                <SeenText prose text={detail} />
+              </p>
+            )}
             <details>
               <summary>Show change</summary>
               <RuleChangeDiff before={ruleChange.before} after={ruleChange.after} />

@@ -9,6 +9,7 @@ import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
 import { Drawer } from '../../components/layout/Drawer.tsx'
 import { Failed } from '../../components/ReadState.tsx'
 import { Section } from '../../components/Section.tsx'
+import { SeenText } from '../../components/SeenText.tsx'
 import { StudioSelect } from '../../components/StudioSelect.tsx'
 import { useFailureAt } from '../../data/drafts/late-failure.ts'
 import { useSalesActions, useSalesRecord } from '../../data/sales.data.ts'
@@ -145,8 +146,12 @@ export function LeadDrawer(props: LeadDrawerProps) {
         </Section>
         {draft && (
           <Section label="Draft">
-            <p className={styles.subject}>{draft.subject || 'No subject'}</p>
-            <p className={styles.words}>{draft.text}</p>
+            <p className={styles.subject}>
+              <SeenText prose text={draft.subject || 'No subject'} />
+            </p>
+            <p className={styles.words}>
+              <SeenText prose text={draft.text} />
+            </p>
             <MaybeSent draft={draft} />
           </Section>
         )}
