@@ -28,7 +28,14 @@ import { CONNECT } from './connect.ts'
 import { PostAccounts } from './PostAccounts.tsx'
 import { PostMedia } from './PostMedia.tsx'
 import { PostPlan } from './PostPlan.tsx'
-import { draftFromRun, draftIssues, EMPTY_DRAFT, type PostDraft, toPostDraft } from './post-draft.ts'
+import {
+  draftFromRun,
+  draftIssues,
+  EMPTY_DRAFT,
+  type PostDraft,
+  toPostDraft,
+  withLatestCut,
+} from './post-draft.ts'
 
 /** It stays on this device until it is proposed or thrown away: without a connected account that may take days. */
 const posts = ownDrafts<{
@@ -78,7 +85,9 @@ function Composer({ runId }: { runId: string }) {
   const isFilling =
     runId !== '' && !kept.value && (production.loading || loading || (programId !== '' && series.loading))
   const [firstKey] = useState(() => crypto.randomUUID())
-  const { draft, requestKey } = kept.value ?? { draft: untouched, requestKey: firstKey }
+  const { draft, requestKey } = kept.value
+    ? { ...kept.value, draft: withLatestCut(kept.value.draft, untouched) }
+    : { draft: untouched, requestKey: firstKey }
   const { timezone: owners } = useSocialPosts()
   const { busy, propose } = useSocialPostActions()
   const [failure, setFailure] = useState<string | null>(null)
@@ -93,7 +102,10 @@ function Composer({ runId }: { runId: string }) {
     setFailure(null)
     setRefused([])
     // What it holds by now: a file may arrive after more was written.
-    kept.write({ requestKey, draft: { ...(kept.value?.draft ?? untouched), ...part } })
+    kept.write({
+      requestKey,
+      draft: { ...withLatestCut(kept.value?.draft ?? untouched, untouched), ...part },
+    })
   }
 
   async function send() {

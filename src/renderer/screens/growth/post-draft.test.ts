@@ -10,6 +10,7 @@ import {
   scheduleTimes,
   toPostDraft,
   withAccount,
+  withLatestCut,
 } from './post-draft.ts'
 
 const account = (platform: string, privacyLevels: string[] = []): SocialAccount => ({
@@ -85,6 +86,19 @@ test.each([
   const draft = draftFromRun(run as unknown as Parameters<typeof draftFromRun>[0])
   expect(draft?.media[0]?.mediaId).toBe(expected)
   if (draft) expect(draft).toMatchObject({ text: 'Ahoy', missionId: 'm', renderId: 'cut' })
+})
+
+test('keeps what was written for a film that was corrected since', () => {
+  const of = (renderId: string | null, text: string) => ({
+    ...EMPTY_DRAFT,
+    text,
+    renderId,
+    media: renderId ? [{ mediaId: `film of ${renderId}`, kind: 'video' as const }] : [],
+  })
+  expect(withLatestCut(of('old', 'My words'), of('new', 'Ahoy'))).toEqual(of('new', 'My words'))
+  // The production has no usable film at the moment, or the post never was about one.
+  expect(withLatestCut(of('old', 'My words'), of(null, ''))).toEqual(of('old', 'My words'))
+  expect(withLatestCut(of(null, 'My words'), of('new', 'Ahoy'))).toEqual(of(null, 'My words'))
 })
 
 test('sends the film of a program to where the program publishes, as far as that can publish now', () => {

@@ -59,6 +59,10 @@ export function draftFromRun(
     .reduce((filled, account) => withAccount(filled, account, true), draft)
 }
 
+/** What was written stays, with the film as it was corrected since. */
+export const withLatestCut = (draft: PostDraft, { renderId, media }: PostDraft): PostDraft =>
+  draft.renderId && renderId ? { ...draft, renderId, media } : draft
+
 /** In the accounts' own order, whatever the order in which they were chosen. */
 const chosen = ({ destinations }: PostDraft, accounts: readonly SocialAccount[]) =>
   accounts.flatMap(account => {
