@@ -72,6 +72,7 @@ export function createChromiumPlatform(options: ChromiumPlatformOptions): Chromi
     version,
     name,
     argv,
+    hasWindow,
     prepare() {
       // A failure to start is reported by the first window.
       if (hasWindow) engine.start().catch(() => {})

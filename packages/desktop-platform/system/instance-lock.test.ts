@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import os from 'node:os'
 import path from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -36,6 +36,14 @@ test('a lock held elsewhere is refused at once and free as soon as its process w
   other.kill('SIGKILL')
   await once(other, 'exit')
   expect(lock.take(folder, () => {})).toBe(true)
+})
+
+test('whoever wants no window waits without a word', () => {
+  const [first, unseen, shown] = [new InstanceLock(), new InstanceLock(), new InstanceLock()]
+  first.take(folder, () => {})
+  const bell = () => readFileSync(path.join(folder, 'second-launch'), 'utf8')
+  expect([unseen.take(folder, () => {}, false), bell()]).toEqual([false, ''])
+  expect([shown.take(folder, () => {}), bell()]).toEqual([false, String(process.pid)])
 })
 
 test.each([

@@ -26,14 +26,14 @@ export class InstanceLock {
   #lock: Database.Database | undefined
   #called = false
 
-  /** False when another process holds the lock; that one hears of the first refusal of this process. */
-  take(folder: string, onSecondInstance: () => void): boolean {
+  /** False when another process holds the lock; that one hears of the first refusal of whoever wants a window. */
+  take(folder: string, onSecondInstance: () => void, wantsWindow = true): boolean {
     if (this.#lock) return true
     mkdirSync(folder, { recursive: true, mode: 0o700 })
     const bell = path.join(folder, 'second-launch')
     const lock = lockFile(path.join(folder, 'instance.lock'))
     if (!lock) {
-      if (!this.#called) writeFileSync(bell, String(process.pid))
+      if (wantsWindow && !this.#called) writeFileSync(bell, String(process.pid))
       this.#called = true
       return false
     }

@@ -9,6 +9,7 @@ export interface LifecycleSettings {
   version: string
   name: string
   argv: string[]
+  hasWindow?: boolean
   /** Starts what windows need, so that it is there when the first one is asked for. */
   prepare(): void
   /** Closes windows and browser. */
@@ -77,11 +78,13 @@ export class Lifecycle implements AppLifecycle {
   }
 
   tryInstanceLock(): boolean {
-    return this.#lock.take(this.paths.userData, () => {
+    const { userData } = this.paths
+    const wake = () => {
       this.secondInstance.emit()
       // Without a dock icon of its own, launching it again is how a founder wakes an application without windows.
       if (process.platform === 'darwin') this.activate.emit()
-    })
+    }
+    return this.#lock.take(userData, wake, this.#settings.hasWindow)
   }
 
   async whenReady(): Promise<void> {

@@ -152,7 +152,13 @@ export async function startServices(launch: Launch, window: ApplicationWindow): 
     return runner.connection.shutDown()
   })
 
-  if (!launch.hasWindow) return followBrowserSignIn({ apiOrigin, auth, fetch: apiFetch })
+  if (!launch.hasWindow) {
+    // A founder who starts it again at a display gets the window, unless agents are at work.
+    desktop.app.onSecondInstance(() => {
+      if (!runner.connection.isBusy()) desktop.app.quit()
+    })
+    return followBrowserSignIn({ apiOrigin, auth, fetch: apiFetch })
+  }
 
   followTheme(gate, window)
   const openWindow = () => {

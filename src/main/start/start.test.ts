@@ -332,7 +332,7 @@ test('a runner that is still stopping never works in the folders of the next acc
 test('without a window it works for whoever the server names, and keeps nothing of them', async () => {
   const userData = temporaryFolder()
   writeFileSync(path.join(userData, 'desktop-auth.bin'), 'the window’s own sign-in')
-  const { api, log, runner } = await startApplication({ userData, hasWindow: false })
+  const { api, events, log, runner } = await startApplication({ userData, hasWindow: false })
   expect(log).not.toContain('window')
   const following = '/api/auth/application-session'
   const lines: { tell(token: string | null): void; cut(): void; held: string | null }[] = []
@@ -361,8 +361,14 @@ test('without a window it works for whoever the server names, and keeps nothing 
   expect([lines[1]!.held, runner.runners.length]).toEqual([`Bearer ${token}`, 1])
   lines[1]!.tell(api.signedIn(BEN))
   await works(BEN.id)
+  // Whoever starts it again with a window gets that, unless an agent is at work.
+  runner.running()[0]!.busy = true
+  events.secondInstance.emit()
   lines[1]!.tell(null)
   await works()
+  expect(log).not.toContain('quit held')
+  events.secondInstance.emit()
+  expect(log).toContain('quit held')
   expect(readFileSync(path.join(userData, 'desktop-auth.bin'), 'utf8')).toBe('the window’s own sign-in')
 })
 
