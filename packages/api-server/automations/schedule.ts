@@ -2,6 +2,7 @@
 import type { AutomationConfig } from '@quorvane/operating-contracts'
 import { nextTime, timezoneOf } from '../account/clock.ts'
 import type { ConversationRow } from '../conversations/conversation.ts'
+import { documentOf, isPursued, type SalesRow } from '../sales/sales-record.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { openRun } from '../turns/speak.ts'
 import { type AutomationRow, automationOf, configOf, IS_AUTOMATION } from './automation.ts'
@@ -24,8 +25,14 @@ export function rescheduleAll(store: Store, touch: Touch, { id: workspaceId }: {
   if (rows.length) touch({ workspaceId, entity: 'automation_run' })
 }
 
-const nextRunOf = (store: Store, row: AutomationRow) =>
-  row.enabled ? nextRun(configOf(row), timezoneOf(store, row.workspace_id), store.now()) : null
+/** None while nobody goes after the lead or audience that it works on. */
+function nextRunOf(store: Store, row: AutomationRow): string | null {
+  const { salesRecordId } = configOf(row)
+  const subject =
+    salesRecordId && store.get<SalesRow>('SELECT * FROM sales_records WHERE id = ?', salesRecordId)
+  const isOn = row.enabled && (!subject || isPursued(documentOf(subject)))
+  return isOn ? nextRun(configOf(row), timezoneOf(store, row.workspace_id), store.now()) : null
+}
 
 export const setNextRun = (store: Store, row: AutomationRow) =>
   store.run('UPDATE automations SET next_run_at = ? WHERE id = ?', nextRunOf(store, row), row.id)
@@ -39,7 +46,8 @@ export function catchUp(store: Store, conversation: ConversationRow) {
 
 /** A clock that ran ahead leaves a time that is too late: none lies beyond the next one from now. */
 export function bringForward(store: Store, row: AutomationRow) {
-  if (nextRunOf(store, row)! >= row.next_run_at!) return
+  const next = nextRunOf(store, row)
+  if (next && next >= row.next_run_at!) return
   store.write(touch => {
     setNextRun(store, row)
     touch({ workspaceId: row.workspace_id, entity: 'automation_run', id: row.id })

@@ -5,6 +5,7 @@ import { designFollower } from '../designs/follower.ts'
 import { observationFollower } from '../observations/follower.ts'
 import { productionFollower } from '../productions/follower.ts'
 import { programFollower } from '../programs/follower.ts'
+import { salesFollower } from '../sales/follower.ts'
 import { turnFollower } from '../turns/follower.ts'
 import { workFollower } from '../work/follower.ts'
 
@@ -18,4 +19,5 @@ export const FOLLOWERS = {
   programs: programFollower,
   productions: productionFollower,
   automations: automationFollower,
+  sales: salesFollower,
 }

@@ -67,6 +67,16 @@ export interface Happenings {
     /** Its founder's clock shows another time zone. */
     moved: Thing & { from: string; to: string }
   }
+  lead: {
+    /** Or archived. */
+    lost: Thing
+    reopened: Thing
+  }
+  audience: {
+    /** Or archived. */
+    paused: Thing
+    resumed: Thing
+  }
   /** What a customer wrote. */
   case: {
     /** By the founder, or where it came from. */

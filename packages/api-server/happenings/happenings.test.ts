@@ -8,6 +8,7 @@ import { designCases } from './testing/designs.ts'
 import { observationCases } from './testing/observations.ts'
 import { productionCases } from './testing/productions.ts'
 import { programCases } from './testing/programs.ts'
+import { salesCases } from './testing/sales.ts'
 import { type Case, type CasesOf, setStage } from './testing/stage.ts'
 import { turnCases } from './testing/turns.ts'
 import { workCases } from './testing/work.ts'
@@ -22,6 +23,7 @@ const CASES: { [Name in keyof typeof FOLLOWERS]: CasesOf<(typeof FOLLOWERS)[Name
   programs: programCases,
   productions: productionCases,
   automations: automationCases,
+  sales: salesCases,
 }
 
 let close = async () => {}

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { SalesAudience, SalesLead, SalesPipelineDocument } from '@quorvane/operating-contracts'
 import type { MissionLink } from '../conversations/records.ts'
+import { happened } from '../happenings/happening.ts'
 import { notFound } from '../refusal.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { latest, shortened } from '../text.ts'
@@ -102,6 +103,10 @@ export const salesLink = (row: SalesRow): MissionLink => ({
   metadata: { kind: row.kind },
 })
 
+/** Nobody goes after a lost lead or a paused audience, nor after what was archived. */
+export const isPursued = ({ status, archived }: Pick<SalesLead | SalesAudience, 'status' | 'archived'>) =>
+  status === 'active' && !archived
+
 /** Saves a document as its next revision. */
 export function writeSalesRecord<Document extends { revision: number }>(
   store: Store,
@@ -127,5 +132,15 @@ export function writeSalesRecord<Document extends { revision: number }>(
   // The initiative shows it too, and so did the one that it was taken from.
   for (const missionId of new Set([missionOf(row), known && missionOf(known)]))
     if (missionId) touch({ workspaceId: workspace_id, entity: 'mission', id: missionId })
+  if (known) tellIfGivenUp(store, touch, known, row)
   return { id, document: saved }
+}
+
+/** Or taken up again. */
+function tellIfGivenUp(store: Store, touch: Touch, before: SalesRow, after: Pick<SalesRow, 'document'>) {
+  if (before.kind === 'pipeline') return
+  const isOn = isPursued(documentOf(after))
+  if (isOn === isPursued(documentOf(before))) return
+  if (before.kind === 'lead') happened(store, touch, 'lead', isOn ? 'reopened' : 'lost', before)
+  else happened(store, touch, 'audience', isOn ? 'resumed' : 'paused', before)
 }

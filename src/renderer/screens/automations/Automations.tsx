@@ -123,6 +123,9 @@ function AutomationCard({
               <span className={styles.dim}>Next</span> {formatDateTime(nextRunAt, Date.now(), zone)}
             </span>
           )}
+          {on && !nextRunAt && config.salesRecordId && config.kind === 'scheduled' && (
+            <span>Rests with its audience or lead</span>
+          )}
           <span className={styles.latest}>
             <span className={styles.dim}>Latest</span>{' '}
             {latestRun ? (
