@@ -98,17 +98,19 @@ export function findSession(store: Store, token: string | null): Session | null 
 
 /**
  * The next token when the current one has served its time, else none. Asking with the old token gives the same
- * next one again, so answers that got lost or overtook each other do no harm.
+ * next one again, so answers that got lost or overtook each other do no harm. A device that is always at work may stay
+ * with the old one: asking keeps the session open all the same.
  */
 export function rotateToken(store: Store, token: string): string | null {
   const [id, secret] = token.split('.') as [string, string]
   const row = store.get<SessionRow>('SELECT * FROM sessions WHERE id = ?', id)!
   if (row.browser_id) return null
   const next = createHmac('sha256', PEPPER).update(secret).digest('base64url')
+  const isDue = store.now().getTime() - Date.parse(row.rotated_at) >= ROTATE_AFTER
   if (!same(hash(secret), row.secret_hash)) {
-    if (same(hash(next), row.secret_hash)) return `${id}.${next}`
+    if (same(hash(next), row.secret_hash) && (row.previous_until || !isDue)) return `${id}.${next}`
     if (row.previous_until) return null
-  } else if (store.now().getTime() - Date.parse(row.rotated_at) < ROTATE_AFTER) return null
+  } else if (!isDue) return null
   const expiresAt = fromNow(store, LIFETIME)
   store.write(() => {
     store.run(

@@ -154,6 +154,18 @@ describe('a token that has served its time', () => {
     expect(await (await getSession(bearer(next!))).json()).not.toBeNull()
     ahead = 0
   })
+
+  it('serves a device that is at work whenever it asks, for as long as that lasts', async () => {
+    const old = await server.signIn('busy@example.com')
+    let next: string | null = null
+    for (ahead = 9 * DAY; ahead < 100 * DAY; ahead += 9 * DAY) {
+      const answer = await getSession(bearer(old))
+      expect(await answer.json()).not.toBeNull()
+      next = answer.headers.get('set-auth-token')
+    }
+    expect(await (await getSession(bearer(next!))).json()).not.toBeNull()
+    ahead = 0
+  })
 })
 
 describe('a plain browser', () => {

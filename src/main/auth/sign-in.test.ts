@@ -16,10 +16,10 @@ function memoryStore(token: string | null = null) {
   return store
 }
 
-async function setUp({ saved }: { saved?: string } = {}) {
+async function setUp({ saved, isAtWork = () => false }: { saved?: string; isAtWork?(): boolean } = {}) {
   const api = fakeApi(ADA, BEN)
   const store = memoryStore(saved ?? null)
-  const auth = createDesktopAuthService({ apiOrigin: 'http://api.test', store, fetch: api.fetch })
+  const auth = createDesktopAuthService({ apiOrigin: 'http://api.test', store, fetch: api.fetch, isAtWork })
   const heard: (string | null)[] = []
   auth.subscribe(session => heard.push(session?.user.email ?? null))
   await auth.initialize()

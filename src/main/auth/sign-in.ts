@@ -15,10 +15,13 @@ export function createDesktopAuthService({
   apiOrigin,
   store,
   fetch,
+  isAtWork,
 }: {
   apiOrigin: string
   store: ProtectedTokenStore
   fetch: ApiFetch
+  /** While this device works with the token that is held. */
+  isAtWork(): boolean
 }) {
   const request = createSignInRequests(apiOrigin, fetch)
   const listeners = new Set<Listener>()
@@ -67,7 +70,8 @@ export function createDesktopAuthService({
       return null
     }
     const session = publicSession(body)
-    const rotated = handedToken(answer)
+    // A new token ends what works with the old one. That stays good until the new one is used, so it can wait.
+    const rotated = isAtWork() ? null : handedToken(answer)
     if (rotated) await save(rotated)
     if (epoch !== startedAt) return current
     token = rotated ?? sent

@@ -14,13 +14,10 @@ const accountOf = (auth: DesktopAuthService) => () => auth.snapshot()?.user.id ?
 const NOTHING_KEPT: ProtectedTokenStore = { read: async () => null, write: async () => {} }
 
 /** Starts with the saved sign-in, or signed out when there is none that can be read. */
-export async function openSignIn({
-  apiFetch,
-  apiOrigin,
-  desktop,
-  hasWindow,
-  keptFor,
-}: Launch): Promise<DesktopAuthService> {
+export async function openSignIn(
+  { apiFetch, apiOrigin, desktop, hasWindow, keptFor }: Launch,
+  isAtWork: () => boolean,
+): Promise<DesktopAuthService> {
   const file = path.join(desktop.app.paths.userData, 'desktop-auth.bin')
   const auth = createDesktopAuthService({
     apiOrigin,
@@ -28,6 +25,7 @@ export async function openSignIn({
       ? createProtectedTokenStore(desktop.strings, file, keptFor.origin, keptFor.earlier)
       : NOTHING_KEPT,
     fetch: apiFetch,
+    isAtWork,
   })
   await auth.initialize().catch(() => {
     console.warn('[desktop] Saved sign-in is unavailable; sign in again.')

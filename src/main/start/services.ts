@@ -51,7 +51,8 @@ export async function startServices(launch: Launch, window: ApplicationWindow): 
     buildWorkspaceStudio(workspace, { host, onThemeWritten: slug => publishVisualLanguage(slug) }),
   )
 
-  const auth = await openSignIn(launch)
+  let isAtWork = () => false
+  const auth = await openSignIn(launch, () => isAtWork())
   openModelKeys(launch, auth)
   const catalog = authorizeAccount(launch, auth, scope)
   const forgetAccount = () => {
@@ -117,6 +118,7 @@ export async function startServices(launch: Launch, window: ApplicationWindow): 
     films: createFilmStudio(desktop.offscreen, assets.videoScript),
     publishVisualLanguage,
   })
+  isAtWork = runner.connection.isBusy
   auth.subscribe(
     createSessionRule({
       token: auth.getToken,
@@ -132,7 +134,7 @@ export async function startServices(launch: Launch, window: ApplicationWindow): 
     feedUrl: UPDATE_URL,
     appVersion: request.appVersion,
     window,
-    mayInstall: () => !runner.connection.isBusy(),
+    mayInstall: () => !isAtWork(),
     now,
   })
   const stopUpdates = updates.start()

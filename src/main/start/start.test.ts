@@ -317,6 +317,29 @@ describe('the runner', () => {
   })
 })
 
+test('a renewed sign-in waits for what this device is at', async () => {
+  const { api, invoke, signIn, runner } = await startApplication()
+  await signIn(ADA)
+  await vi.waitFor(() => expect(runner.runners).toHaveLength(1), 60_000)
+  const [first] = runner.runners
+  const renewed = api.signedIn(ADA)
+  api.instead.set('/api/auth/get-session', () =>
+    Response.json({ user: { id: ADA.id, email: ADA.email } }, { headers: { 'set-auth-token': renewed } }),
+  )
+  const comeBack = async () => {
+    expect(await invoke('auth:getSession')).toMatchObject({ user: { email: ADA.email } })
+    return api.calls.at(-1)!.request.headers.get('authorization')
+  }
+  first!.busy = true
+  await comeBack()
+  // The server drops the old token once it sees the new one.
+  expect(await comeBack()).toBe(`Bearer ${first!.options.sessionToken}`)
+  expect(runner.running()).toEqual([first])
+  first!.busy = false
+  await comeBack()
+  await vi.waitFor(() => expect(runner.running()[0]?.options.sessionToken).toBe(renewed), 60_000)
+})
+
 test('a runner that is still stopping never works in the folders of the next account', async () => {
   const { signIn, runner } = await startApplication({
     accounts: [ADA, { ...BEN, workspaces: ADA.workspaces }],
