@@ -1,6 +1,7 @@
 // What a generation turn is asked, what it answers, and what the studio tells the window meanwhile.
 import type { MediumId } from './media.ts'
 import type { ProjectSummary, ReviewStatus, WorkspacePageEntry } from './project.ts'
+import type { StudioSelection } from './selection.ts'
 import type { ThemeSnapshot } from './theme.ts'
 
 export interface StudioAttachment {
@@ -8,16 +9,6 @@ export interface StudioAttachment {
   mediaType: string
   /** The content as a base64 data address. */
   dataUrl: string
-}
-
-/** One element that was picked on the canvas. */
-export interface StudioSelection {
-  screenId: string
-  /** "<relative path>:<line>" of its source, where that is known. */
-  src: string | null
-  /** "screen" stands for the whole screen. */
-  tag: string
-  label: string
 }
 
 export interface CompanyDesignContext {
@@ -43,6 +34,8 @@ export interface GenerationRequest {
   reasoningEffort?: string
   attachments?: StudioAttachment[]
   selections?: StudioSelection[]
+  /** The founder's message that is tried again: what was sent with it counts once more. */
+  again?: string
   mode?: 'code-import'
   companyDesignContext?: CompanyDesignContext
   companyContext?: CompanyContext

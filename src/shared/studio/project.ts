@@ -2,6 +2,7 @@
 import type { DevicePresentation } from './device-presentation.ts'
 import type { StudioQuestionForm } from './question-form.ts'
 import type { ScreenArtboard, ScreenPage } from './screen.ts'
+import type { StudioSelection } from './selection.ts'
 
 export type ReviewStatus = 'unreviewed' | 'passed' | 'needs_review' | 'review_unavailable'
 
@@ -94,6 +95,9 @@ export interface ConversationMessage {
   contextCompacted?: true
   /** Labels of the canvas elements selected with a founder's message. */
   selections?: string[]
+  /** Those elements, and the files besides pictures, for another try. */
+  picked?: StudioSelection[]
+  documents?: ConversationAttachment[]
 }
 
 export interface ConversationAttachment {

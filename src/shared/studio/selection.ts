@@ -1,5 +1,14 @@
-import type { StudioSelection } from './generation.ts'
 import { isRecord } from './record.ts'
+
+/** One element that was picked on the canvas. */
+export interface StudioSelection {
+  screenId: string
+  /** "<relative path>:<line>" of its source, where that is known. */
+  src: string | null
+  /** "screen" stands for the whole screen. */
+  tag: string
+  label: string
+}
 
 const MAX_SELECTIONS = 12
 const SCREEN_ID = /^screen-[a-z0-9-]+$/

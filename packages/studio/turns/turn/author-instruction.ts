@@ -1,8 +1,8 @@
 // The founder's words with what the founder sees but doesn't say: the picked elements, the open page, the usual frame.
-import type { StudioSelection } from '@shared/studio/generation.ts'
 import type { Medium } from '@shared/studio/media.ts'
 import type { WorkspacePageEntry } from '@shared/studio/project.ts'
 import { isEmptyPageId, pageIdFromEmptyPageId, type WorkspaceScreen } from '@shared/studio/screen.ts'
+import type { StudioSelection } from '@shared/studio/selection.ts'
 
 export interface PickedElement {
   selection: StudioSelection

@@ -4,6 +4,7 @@ import type { StudioAttachment } from '@shared/studio/generation.ts'
 import type { ConversationMessage } from '@shared/studio/project.ts'
 import { selectionChipLabel } from '@shared/studio/selection.ts'
 import { type AuthorImage, type CreatorInput, studioQuestionFormText } from '../../author/index.ts'
+import { saveConversationDocuments } from '../../workspace/store/conversation.ts'
 import type { WorkspaceStore } from '../../workspace/store/workspace-store.ts'
 import type { CheckedRequest } from './turn-request.ts'
 
@@ -25,7 +26,7 @@ export const authorImages = (images: readonly StudioAttachment[]): AuthorImage[]
 export function storeFounderMessage(
   store: WorkspaceStore,
   projectId: string,
-  { images, instruction, picked }: CheckedRequest,
+  { documents, images, instruction, picked }: CheckedRequest,
   at: number,
   fromInitiative: boolean,
 ): void {
@@ -37,7 +38,9 @@ export function storeFounderMessage(
     ...(fromInitiative && { fromInitiative }),
     ...(picked.length && {
       selections: picked.map(({ selection, screen }) => selectionChipLabel(selection, screen.name)),
+      picked: picked.map(({ selection }) => selection),
     }),
+    ...(documents.length && { documents: saveConversationDocuments(store, projectId, documents) }),
     ...(attachments.length && { attachments }),
     createdAt: new Date(at).toISOString(),
   })

@@ -3,7 +3,7 @@ import { ATTACHMENT_KINDS_SENTENCE } from '@shared/studio/attachment-kinds.ts'
 import { STUDIO_DEFAULT_MODEL } from '@shared/studio/default-model.ts'
 import type { GenerationRequest, GenerationResult, StudioAttachment } from '@shared/studio/generation.ts'
 import type { WorkspacePageEntry } from '@shared/studio/project.ts'
-import { parseStudioSelections } from '@shared/studio/selection.ts'
+import { parseStudioSelections, type StudioSelection } from '@shared/studio/selection.ts'
 import { z } from 'zod'
 import {
   type AuthorDocument,
@@ -16,6 +16,7 @@ import type { VisualReference } from '../../reference-context/visual-authority.t
 import type { WorkspaceStore } from '../../workspace/store/workspace-store.ts'
 import { livePages, liveScreens } from '../live/live-screens.ts'
 import type { PickedElement } from './author-instruction.ts'
+import { sentWith } from './sent-before.ts'
 
 const text = z.string()
 const founderRequest = z.object({
@@ -28,6 +29,7 @@ const founderRequest = z.object({
   attachments: z.array(z.object({ name: text, mediaType: text, dataUrl: text })).optional(),
   // Judged with the screens that they name.
   selections: z.custom<GenerationRequest['selections']>().optional(),
+  again: text.optional(),
   mode: z.literal('code-import').optional(),
   companyDesignContext: z
     .object({ workspaceSlug: text, markdown: text, documentId: text, revision: text })
@@ -72,17 +74,20 @@ export async function checkRequest(
   const modelId = currentStudioModel(request.model ?? STUDIO_DEFAULT_MODEL)
   if (!isNativeStudioModel(modelId)) throw new TurnRefused('model_not_native')
   const reasoningEffort = effortOf(modelId, request.reasoningEffort)
-  const { images, documents, rejected } = prepareAttachments(request.attachments ?? [])
+  const { rejected, ...attached } = prepareAttachments(request.attachments ?? [])
   if (rejected.length)
     throw new TurnRefused(
       'attachment_unsupported',
       `Could not attach ${rejected.join(', ')}. Attach ${ATTACHMENT_KINDS_SENTENCE}.`,
     )
+  const before = sentWith(store, request.projectId, request.again)
+  const images = [...before.images, ...attached.images]
+  const documents = [...before.documents, ...attached.documents]
   const instruction =
     request.instruction.trim() ||
     (images.length ? 'Use the attached image references to improve this design.' : '')
   if (!instruction) throw new TurnRefused('instruction_required')
-  const picked = pickedElements(store, request)
+  const picked = pickedElements(store, request, before.selections)
   const entries = await livePages(store, request.projectId)
   const entry = entries.find(({ id }) => id === request.pageId)
   if (request.pageId !== undefined && !entry) throw new TurnRefused('page_not_found')
@@ -97,25 +102,29 @@ function effortOf(modelId: string, wanted: string | undefined): string {
   }
 }
 
+/** Of those of an earlier try, a screen may be gone since. */
 function pickedElements(
   store: WorkspaceStore,
   { projectId, selections }: GenerationRequest,
+  before: readonly StudioSelection[],
 ): PickedElement[] {
   try {
     const parsed = parseStudioSelections(selections)
-    if (!parsed.length) return []
+    if (!parsed.length && !before.length) return []
     const screens = liveScreens(store, projectId)
-    return parsed.map(selection => {
+    const pick = (selection: StudioSelection): PickedElement[] => {
       const screen = screens.find(({ id }) => id === selection.screenId)
-      if (!screen) throw new Error('Its screen is gone.')
-      return { selection, screen }
-    })
+      return screen ? [{ selection, screen }] : []
+    }
+    const picked = parsed.flatMap(pick)
+    if (picked.length < parsed.length) throw new Error('Its screen is gone.')
+    return [...before.flatMap(pick), ...picked]
   } catch {
     throw new TurnRefused('invalid_selection', 'That selection is no longer on the canvas. Select it again.')
   }
 }
-/** What a design job adds to a turn; only the main process may ask for it. */
 
+/** What a design job adds to a turn; only the main process may ask for it. */
 export interface TurnRequest extends GenerationRequest {
   /** Nobody attends: the author asks nothing, judges its own design and may repair it once. */
   initiativeVisualRefinement?: boolean

@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs'
+import { existsSync, rmSync } from 'node:fs'
 import type { GenerationRequest, StudioStreamEvent } from '@shared/studio/generation.ts'
 import { describe, expect, test } from 'vitest'
 import { type AuthorStep, scriptedAuthor } from '../testing/author.ts'
@@ -117,6 +117,26 @@ describe('a founder’s turn', () => {
       lastReviewSummary: null,
     })
     expect(asked[3]?.turnSeed).not.toHaveProperty('changedOnDisk')
+  })
+
+  test('that is tried again is given what the founder sent with the words', async () => {
+    const { ask, asked, project, store } = openTurns([{}, {}])
+    const { id } = await project({ ...HOME, 'screens/Cart.tsx': screen('Cart') })
+    const pick = (name: string) => ({ screenId: `screen-${name}`, src: null, tag: 'screen', label: name })
+    const attachments = [
+      { name: 'tea.png', mediaType: 'image/png', dataUrl: PIXEL },
+      { name: 'rules.md', mediaType: 'text/markdown', dataUrl: `data:text/markdown;base64,${btoa('Calm')}` },
+    ]
+    await ask(id, { attachments, selections: [pick('home'), pick('cart')] })
+    rmSync(store.workspacePath(id, 'screens/Cart.tsx'))
+    expect(await ask(id, { again: store.readConversation(id)[0]!.id })).toEqual({ ok: true })
+    const given = ({ attachments, documents }: (typeof asked)[number]) => ({
+      images: attachments?.map(({ name, imageDataUrl }) => [name, imageDataUrl]),
+      documents: documents?.map(({ name, bytes }) => [name, `${Buffer.from(bytes)}`]),
+    })
+    expect(given(asked[1]!)).toEqual({ images: [['tea.png', PIXEL]], documents: [['rules.md', 'Calm']] })
+    expect(given(asked[0]!)).toEqual(given(asked[1]!))
+    expect(asked[1]!.instruction).toMatch(/screens\/Home\.tsx, the whole Home screen\n\n/)
   })
 
   test('leaves a screen the name that the founder gives it meanwhile, and its versions theirs', async () => {

@@ -123,13 +123,26 @@ export function saveConversationImages(
     )
       throw new Error('Invalid image attachment')
     const hash = sha256(image.bytes)
-    publishImage(conversationImagePath(store, setId, hash), image.bytes)
+    publishFile(conversationImagePath(store, setId, hash), image.bytes)
     return { name, mediaType, sha256: hash }
   })
 }
 
-/** A partial image never stands under its final name; the same image saved at the same time is a success. */
-function publishImage(path: string, bytes: Buffer): void {
+/** Kept beside the images, so that another try of the turn can be given them again. */
+export function saveConversationDocuments(
+  store: ProjectReads,
+  setId: string,
+  documents: readonly { name: string; mediaType: string; bytes: Uint8Array }[],
+): ConversationAttachment[] {
+  return documents.map(({ name, mediaType, bytes }) => {
+    const hash = sha256(bytes)
+    publishFile(conversationImagePath(store, setId, hash), bytes)
+    return { name, mediaType, sha256: hash }
+  })
+}
+
+/** A partial file never stands under its final name; the same one saved at the same time is a success. */
+function publishFile(path: string, bytes: Uint8Array): void {
   if (entryAt(path)) return
   const folder = dirname(path)
   mkdirSync(folder, { recursive: true })
@@ -154,11 +167,20 @@ export const conversationWithImages = (store: ProjectReads, setId: string): Conv
   )
 
 function withData(store: ProjectReads, setId: string, image: ConversationAttachment): ConversationAttachment {
+  const bytes = readConversationFile(store, setId, image)
+  return bytes ? { ...image, dataUrl: `data:${image.mediaType};base64,${bytes.toString('base64')}` } : image
+}
+
+/** Nothing for one that is damaged or gone. */
+export function readConversationFile(
+  store: ProjectReads,
+  setId: string,
+  { sha256: hash }: ConversationAttachment,
+): Buffer | undefined {
   try {
-    const bytes = readFileSync(conversationImagePath(store, setId, image.sha256))
-    if (sha256(bytes) !== image.sha256) return image
-    return { ...image, dataUrl: `data:${image.mediaType};base64,${bytes.toString('base64')}` }
+    const bytes = readFileSync(conversationImagePath(store, setId, hash))
+    return sha256(bytes) === hash ? bytes : undefined
   } catch {
-    return image
+    return undefined
   }
 }

@@ -7,6 +7,7 @@ import type {
 } from '@shared/studio/project.ts'
 import { isStudioQuestionForm } from '@shared/studio/question-form.ts'
 import type { ScreenArtboard, WorkspaceScreen } from '@shared/studio/screen.ts'
+import { isSelection } from '@shared/studio/selection.ts'
 import { z } from 'zod'
 import { SHA256 } from './identifiers.ts'
 
@@ -109,11 +110,12 @@ const conversationReceipt = z.looseObject({
   timing: turnTiming.optional(),
 })
 
-const conversationAttachment = z.looseObject({
+const conversationFile = z.looseObject({
   name: z.string(),
-  mediaType: z.string().startsWith('image/'),
+  mediaType: z.string(),
   sha256: z.string().regex(SHA256),
 })
+const conversationAttachment = conversationFile.extend({ mediaType: z.string().startsWith('image/') })
 
 const conversationMessage = z.looseObject({
   id: z.string(),
@@ -128,6 +130,8 @@ const conversationMessage = z.looseObject({
   contextCompacted: z.literal(true).optional(),
   fromInitiative: z.literal(true).optional(),
   selections: z.array(z.string()).optional(),
+  picked: z.array(z.custom(isSelection)).optional(),
+  documents: z.array(conversationFile).optional(),
 })
 
 const accepts =

@@ -1,4 +1,5 @@
-import type { StudioSelection, StudioSnapshot } from '@shared/studio/generation.ts'
+import type { StudioSnapshot } from '@shared/studio/generation.ts'
+import type { StudioSelection } from '@shared/studio/selection.ts'
 import { useCallback, useMemo, useRef, useState } from 'react'
 import { useWorkspace } from '../../lib/workspace.tsx'
 import { useOpenProject } from './open-project.ts'

@@ -1,6 +1,6 @@
 // Connects the moving view, the press and the frames of a feature canvas with what React knows of it.
 import type { ScreenRenderStatus } from '@shared/page-bridge.ts'
-import type { StudioSelection } from '@shared/studio/generation.ts'
+import type { StudioSelection } from '@shared/studio/selection.ts'
 import { replaceEqualDeep } from '@tanstack/react-query'
 import {
   type FocusEvent,

@@ -134,10 +134,24 @@ test('offers a kept draft’s instruction again', async () => {
     lastErrorStage: 'checkpoint',
   }
   const failed = message('1', { failure: { stage: 'checkpoint', message: 'EIO /Users/ada' } })
-  const { user, generate } = open({ messages: [failed], draft })
+  const said = message('0', { role: 'user', content: 'A shop' })
+  const { user, generate } = open({ messages: [said, failed], draft })
   expect(await screen.findByText(/^I couldn’t save the updated design/)).toBeVisible()
   await user.click(screen.getByRole('button', { name: 'Retry' }))
-  await waitFor(() => expect(generate.mock.lastCall![0]).toMatchObject({ instruction: 'A shop' }))
+  await waitFor(() => expect(generate.mock.lastCall![0]).toMatchObject({ instruction: 'A shop', again: '0' }))
+})
+
+test('clears the sent words once they are accepted, also only when they are tried again', async () => {
+  const { user, generate, settle, tell } = open()
+  await user.type(await box(), 'A shop')
+  await user.click(screen.getByRole('button', { name: 'Send' }))
+  await waitFor(() => expect(generate).toHaveBeenCalledOnce())
+  act(() => settle({ ok: false, error: 'generation_failed', message: 'No space left on the disk.' }))
+  await user.click(await screen.findByRole('button', { name: 'Retry' }))
+  await waitFor(() => expect(generate).toHaveBeenCalledTimes(2))
+  expect(await box()).toHaveValue('A shop')
+  tell('workspace-accepted')
+  await waitFor(async () => expect(await box()).toHaveValue(''))
 })
 
 test('answers the author’s questions as one message, and keeps answers until it is accepted', async () => {

@@ -3,8 +3,9 @@ import { studioModelEfforts } from '@quorvane/operating-contracts'
 import { STUDIO_DEFAULT_MODEL } from '@shared/studio/default-model.ts'
 import { studioFailureMessage } from '@shared/studio/failure-message.ts'
 import { failureReasons } from '@shared/studio/failure-reasons.ts'
-import type { StudioAttachment, StudioSelection } from '@shared/studio/generation.ts'
+import type { StudioAttachment } from '@shared/studio/generation.ts'
 import type { WorkspaceDraft } from '@shared/studio/project.ts'
+import type { StudioSelection } from '@shared/studio/selection.ts'
 import { useLayoutEffect, useRef, useState } from 'react'
 import type { ComposerDraft } from '../../../conversation/drafts/composer-draft.ts'
 import type { DesignScreen } from '../design-screen.ts'
@@ -21,6 +22,8 @@ interface Attempt {
   text: string
   attachments: StudioAttachment[]
   selections: StudioSelection[]
+  /** Clears the composer; an earlier try may have failed before it came to that. */
+  onAccepted(): void
 }
 
 export const studioTurnEffort = (modelId: string, effort: string | null) =>
@@ -52,6 +55,8 @@ export function useDesignTalk(screen: DesignScreen) {
     attachments: StudioAttachment[],
     onAccepted: () => void = () => {},
     selections: StudioSelection[] = [],
+    /** The message that is tried again, where this screen doesn't know any more what was sent with it. */
+    again?: string,
   ) {
     if (!projectId || screen.isLocked() || (!text && attachments.length === 0)) return
     const running = generation.running()
@@ -81,7 +86,7 @@ export function useDesignTalk(screen: DesignScreen) {
     }
 
     files.setError(null)
-    setLastAttempt({ projectId, text, attachments, selections })
+    setLastAttempt(again ? null : { projectId, text, attachments, selections, onAccepted })
     const pageId = now.current.selectedPage?.id
     const reasoningEffort = studioTurnEffort(author.model, author.effort)
     const result = await now.current.generation.run(
@@ -94,6 +99,7 @@ export function useDesignTalk(screen: DesignScreen) {
         ...(attachments.length > 0 && { attachments }),
         ...(selections.length > 0 && { selections }),
         ...(reasoningEffort && { reasoningEffort }),
+        ...(again && { again }),
       },
       onAccepted,
     )
@@ -138,8 +144,14 @@ export function useDesignTalk(screen: DesignScreen) {
   const own = lastAttempt?.projectId === projectId ? lastAttempt : null
   const draft = project?.draft?.status === 'recoverable' ? project.draft : null
   const error = own || !lastAttempt ? generation.error : null
-  const retryText =
-    own?.text ?? draft?.instruction ?? messages.findLast(({ role }) => role === 'user')?.content
+  const said = messages.findLast(({ role }) => role === 'user')
+  const retryText = own?.text ?? draft?.instruction ?? said?.content
+
+  function retry() {
+    const text = retryText ?? ''
+    if (own) return runTurn(text, own.attachments, own.onAccepted, own.selections)
+    return runTurn(text, [], undefined, [], said?.content === text ? said.id : undefined)
+  }
   const newest = messages.at(-1)
   const questions = newest?.role === 'assistant' && !generation.busy ? newest.questions : undefined
   const [hiddenQuestions, hideQuestions] = useState<string | null>(null)
@@ -159,7 +171,7 @@ export function useDesignTalk(screen: DesignScreen) {
             message: studioFailureMessage(error ?? draft?.lastErrorStage ?? 'generation', draft !== null),
             reasons: reasonsOf(error, draft, screen.pages),
             disabled: !snapshot.ready || !retryText,
-            onRetry: () => void runTurn(retryText ?? '', own?.attachments ?? [], undefined, own?.selections),
+            onRetry: () => void retry(),
           }
         : null,
     /** What the author asked last, while it waits for an answer. */
