@@ -5,6 +5,7 @@ import { STUDIO_DEFAULT_MODEL } from '@shared/studio/default-model.ts'
 import { failureReasons } from '@shared/studio/failure-reasons.ts'
 import { designRequestId, type GenerationRequest } from '@shared/studio/generation.ts'
 import { reviewWords } from '@shared/studio/review-words.ts'
+import { redactedFailure } from '../redaction/redact.ts'
 import type { BuildHandoff } from '../turns/leaving/build-handoff.ts'
 import { livePages } from '../turns/live/live-screens.ts'
 import type { StudioHandlers } from '../turns/studio-handlers.ts'
@@ -150,7 +151,7 @@ export async function runStudioJob(
 
 function told(error: unknown, projectId: string | undefined, saved: number | undefined): Failure {
   if (error instanceof JobFailed) return error.told
-  const message = error instanceof Error ? error.message : String(error)
+  const message = redactedFailure(error)
   if (saved === undefined) return { summary: message || 'Native Studio job failed.', failure: message }
   return {
     summary: `Studio checkpoint ${saved} was saved; handoff delivery failed. Reuse project ${projectId} before requesting changes.`,

@@ -1,6 +1,11 @@
 import { describe, expect, test } from 'vitest'
 import { getHtmlAttribute } from './attribute.ts'
-import { previewRequestLabel, redactDiagnosticText, workspaceDiagnosticPath } from './redact.ts'
+import {
+  previewRequestLabel,
+  redactDiagnosticText,
+  redactedFailure,
+  workspaceDiagnosticPath,
+} from './redact.ts'
 
 const root = '/home/ada/studio/set-1/workspace'
 const long = `https://a.example/${'x'.repeat(495)}`
@@ -62,6 +67,19 @@ describe('free text', () => {
     expect(redactDiagnosticText(text, options)).toBe(redacted)
     expect(redactDiagnosticText(redacted, options)).toBe(redacted)
   })
+})
+
+test.each([
+  ['ENOSPC: no space left on device, write', 'The disk is full. Free some space, then try again.'],
+  [`ENOENT: no such file or directory, open '${root}/lib/a b.css'`, 'The file lib/a b.css is missing.'],
+  ["ENOENT: no such file or directory, open '/srv/x'", 'A file or folder that it needs is missing.'],
+  [
+    `Export failed: EEXIST: file already exists, rename '${root}/a' -> '/tmp/b'`,
+    'Export failed: Another file or folder is in the way.',
+  ],
+  ['ENOVEL: something else, open', 'ENOVEL: something else, open'],
+])('%s is told as “%s”', (message, told) => {
+  expect(redactedFailure(new Error(message), { workspaceRoot: root })).toBe(told)
 })
 
 test.each([

@@ -2,6 +2,7 @@
 // addresses. Every such text passes through here before it leaves the main process.
 import path from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { plainSystemFailure } from '@shared/studio/system-failure.ts'
 import { isWithin } from '../workspace/files/confinement.ts'
 
 export interface RedactionOptions {
@@ -109,5 +110,6 @@ export function redactDiagnosticText(text: string, options: RedactionOptions = {
 
 /** The text of anything thrown, safe to show. */
 export function redactedFailure(failure: unknown, options: RedactionOptions = {}): string {
-  return redactDiagnosticText(failure instanceof Error ? failure.message : String(failure), options)
+  const text = failure instanceof Error ? failure.message : String(failure)
+  return plainSystemFailure(redactDiagnosticText(text, options))
 }

@@ -1,4 +1,5 @@
 // Why a turn failed, from the studio's own record of it: what a founder can act on, without places in built code.
+import { plainSystemFailure } from './system-failure.ts'
 
 const MOST_REASONS = 3
 
@@ -39,7 +40,7 @@ const PLAINER: [RegExp, string][] = [
 
 export function failureReasons(message: string, screens: readonly { id: string; name: string }[]): string[] {
   const names = new Map(screens.map(({ id, name }) => [id, name]))
-  const reasons = message
+  const reasons = plainSystemFailure(message)
     .split('\n')
     .filter(line => !SAYS_NOTHING.test(line))
     .map(line => line.replace(/^([\w-]+)(?=: )/, id => names.get(id) ?? id))

@@ -1,6 +1,6 @@
 import { rmSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { describe, expect, test } from 'vitest'
+import { describe, expect, test, vi } from 'vitest'
 import { scriptedAuthor } from '../testing/author.ts'
 import { openStudio, themeProposal } from '../testing/studio.ts'
 
@@ -49,6 +49,18 @@ describe('the canvas list', () => {
     ])
     expect(opened.studio.restoreProject(id, 1)).toEqual({ ok: true })
     expect(Object.keys(await entries(opened, id))).toEqual(Object.keys(before))
+  })
+
+  test('a full disk is told where something is renamed, and not taken for a refusal', async () => {
+    const { project, store, studio } = openStudio()
+    const { id } = await project(FILES)
+    const full = Object.assign(new Error('ENOSPC: no space left on device, write'), { code: 'ENOSPC' })
+    vi.spyOn(store, 'withProjectManifestLock').mockImplementation(() => {
+      throw full
+    })
+    expect(() => studio.renamePage(id, 'screen-home', 'Start')).toThrow(/^The disk is full\./)
+    expect(() => studio.renamePage(id, 'screen-cart', 'Start')).toThrow(/^The disk is full\./)
+    expect(() => studio.renameProject(id, 'Start')).toThrow(/^The disk is full\./)
   })
 
   test('pages are added, renamed and deleted, each in a checkpoint of its own', async () => {

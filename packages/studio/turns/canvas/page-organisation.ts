@@ -16,7 +16,7 @@ import type { WorkspaceStore } from '../../workspace/store/workspace-store.ts'
 import { NO_SCREEN } from '../live/live-documents.ts'
 import { liveScreens } from '../live/live-screens.ts'
 import { isProjectBusy, whenProjectIsFree } from '../project-slot.ts'
-import { refused } from '../studio-workspace.ts'
+import { raiseSystemFailure, refused } from '../studio-workspace.ts'
 
 const UNTITLED_PAGE = 'Untitled page'
 
@@ -127,7 +127,8 @@ export function createPageOrganisation(store: WorkspaceStore) {
           save(projectId, [...pages, { id, name, screens: [unbuilt.sourcePath] }])
         } else store.patchScreenMetadata(projectId, entryId, { name })
         return true
-      } catch {
+      } catch (error) {
+        raiseSystemFailure(error)
         return false
       }
     },

@@ -53,7 +53,7 @@ describe('an exported artboard', () => {
     store.writeSet({ ...set, screens: screens.map(screen => ({ ...screen, width: 4000, height: 3000 })) })
     expect(await refusal('screen-home', 3)).toBe('This export is too large. Choose a smaller scale.')
     path = '/nowhere/out.png'
-    expect(await refusal('screen-home', 1)).toMatch(/^ENOENT/)
+    expect(await refusal('screen-home', 1)).toBe('A file or folder that it needs is missing.')
     access.isCurrent = false
     expect(await refusal('screen-home', 1)).toBe('The workspace changed.')
   })

@@ -3,7 +3,7 @@ import type { ConversationMessage, ProjectSummary } from '@shared/studio/project
 import { isRecord } from '@shared/studio/record.ts'
 import { restoreWorkspaceCheckpoint } from '../../workspace/checkpoints/restore.ts'
 import { isProjectBusy } from '../project-slot.ts'
-import { refused, type StudioWorkspace } from '../studio-workspace.ts'
+import { raiseSystemFailure, refused, type StudioWorkspace } from '../studio-workspace.ts'
 import { summaryOf, UNTITLED_PROJECT } from './snapshot.ts'
 
 export function createProjectOperations(workspace: StudioWorkspace) {
@@ -17,7 +17,8 @@ export function createProjectOperations(workspace: StudioWorkspace) {
     renameProject(projectId: string, name: string): ProjectSummary | null {
       try {
         return summaryOf(store, store.renameSet(projectId, nameFor(name)))
-      } catch {
+      } catch (error) {
+        raiseSystemFailure(error)
         return null
       }
     },

@@ -7,7 +7,7 @@ import { formatDateTime } from '../../../lib/dates.ts'
 import { isDoubleClick } from '../../../lib/double-click.ts'
 import type { DesignScreen } from '../design-screen.ts'
 import { NameField } from '../projects/NameField.tsx'
-import { bridge } from '../studio/bridge.ts'
+import { bridge, safeMessage } from '../studio/bridge.ts'
 import { type MenuEntry, pageMenu } from './page-entries.ts'
 import styles from './pages.module.css'
 
@@ -74,8 +74,9 @@ function PageList({ screen, entries, onClose }: ListProps) {
       const refusal = await act()
       const reason = screen.generation.busy ? AT_WORK : screen.project?.draft ? UNFINISHED : refusal
       setError(refusal && reason)
-    } catch {
+    } catch (failed) {
       // What was typed stays.
+      setError(safeMessage(failed))
     } finally {
       setPending(false)
     }

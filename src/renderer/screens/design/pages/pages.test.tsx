@@ -68,6 +68,22 @@ test('names, deletes and restores pages, and says why not', async () => {
   expect(restoreProject).toHaveBeenCalledWith('set-a', 3)
 })
 
+test('says why a page couldn’t be renamed, and keeps its new name', async () => {
+  const renamePage = async () => {
+    throw new Error('ENOSPC: no space left on device, write')
+  }
+  const pages = { 'set-a': [pageEntry('screen-a', { name: 'Home' })] }
+  const { user } = openDesign({
+    snapshot: { projects: [projectNamed('set-a', { origin: 'import' })], pages },
+    studio: { renamePage },
+  })
+  await user.click(await screen.findByRole('button', { name: /Home · 1/ }))
+  await user.click(screen.getByRole('button', { name: 'Rename Home' }))
+  await user.keyboard('Start{Enter}')
+  expect(await screen.findByText(/^The disk is full\./)).toBeVisible()
+  expect(screen.getByRole('textbox', { name: 'Page name' })).toHaveValue('Start')
+})
+
 test('a blank page has no versions of its own, whatever the project’s others have', async () => {
   const designed = pageEntry('screen-a', { name: 'Home', versions: [version(3, true)] })
   const blank = pageEntry('screen-b', { name: 'About', projectionKind: 'empty-page' })

@@ -1,5 +1,6 @@
 import { BRIDGE, type DesktopBridge } from '@shared/bridge.ts'
 import { isRecord } from '@shared/studio/record.ts'
+import { plainSystemFailure } from '@shared/studio/system-failure.ts'
 import { desktopBridge } from '../../../lib/desktop.ts'
 import { apiErrorMessage, ipcErrorMessage } from '../../../lib/errors.ts'
 
@@ -28,4 +29,6 @@ export const bridge = () => requireStudioBridge(desktopBridge()?.studio)
 
 /** The sentence that the studio's screens show for any failure. */
 export const safeMessage = (error: unknown) =>
-  ipcErrorMessage(error instanceof Error ? apiErrorMessage(error) : error, 'Something went wrong.')
+  plainSystemFailure(
+    ipcErrorMessage(error instanceof Error ? apiErrorMessage(error) : error, 'Something went wrong.'),
+  )
