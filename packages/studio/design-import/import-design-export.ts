@@ -31,6 +31,8 @@ export interface DesignImport {
 
 export interface DesignImportResult {
   set: WorkspaceSet
+  /** The export's own, which its project shares with no other. */
+  name: string
   screens: number
   /** Canvas pages that were read into artboards. */
   canvases: number
@@ -47,7 +49,10 @@ export async function importDesignExport(input: DesignImport): Promise<DesignImp
 
   const source = basename(folder.root)
   const name = cleanImportName(input.name ?? source)
-  return store.createFilledSet(name, workspaceSlug, { origin: 'import' }, async id => {
+  const taken = new Set(store.listSets(workspaceSlug).map(set => set.name))
+  let free = name
+  for (let n = 2; taken.has(free); n++) free = `${name} ${n}`
+  return store.createFilledSet(free, workspaceSlug, { origin: 'import' }, async id => {
     writeContents(store, id, contents, input.harness)
     const workspaceRoot = store.workspacePath(id)
     writeFileSync(store.workspacePath(id, 'DESIGN.md'), importedDesignBrief({ workspaceRoot, setName: name }))
@@ -80,7 +85,7 @@ export async function importDesignExport(input: DesignImport): Promise<DesignImp
       screens,
       ...documents,
     })
-    return { set: store.requireSet(id), screens: screens.length, ...counts, warnings }
+    return { set: store.requireSet(id), name, screens: screens.length, ...counts, warnings }
   })
 }
 

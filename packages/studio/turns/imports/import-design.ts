@@ -37,7 +37,7 @@ export async function importDesign(
       const { id, name } = adopted.set
       return { ok: true, projectId: id, name, pages: adopted.screens.length, warnings: [], theme: 'none' }
     }
-    const { set, screens, warnings } = await importDesignExport({
+    const { set, name, screens, warnings } = await importDesignExport({
       store,
       workspaceSlug,
       sourceDir,
@@ -46,9 +46,9 @@ export async function importDesign(
       measure: (workspaceRoot, screens) => measuredHeights(workspaceRoot, screens, host.execute),
       probe: canvasProbe(host.execute),
     })
-    const { id: projectId, name } = set
+    const { id: projectId } = set
     const files = importedThemeSourceFiles(store.workspacePath(projectId))
-    if (files.length) readTheme({ setId: projectId, setName: name, files })
+    if (files.length) readTheme({ setId: projectId, setName: set.name, files })
     const rules = store.workspacePath(projectId, 'CLAUDE.md')
     return {
       ok: true,

@@ -62,6 +62,14 @@ test('a chosen export becomes a project, whose theme is read in the background',
   })
 })
 
+test('a folder that is imported again makes a project of another name, under the same design’s', async () => {
+  const { importDesign, store } = openImport({ 'index.html': '<p>Shop' })
+  const results = [await importDesign(), await importDesign(), await importDesign()]
+  const [first, ...others] = store.listSets().map(({ name }) => name)
+  expect(others).toEqual([`${first} 2`, `${first} 3`])
+  expect(results).toMatchObject(results.map(() => ({ name: first })))
+})
+
 test('an imported canvas is split into its artboards once, and never under a turn', async () => {
   const { importDesign, store, studio } = openImport(
     { 'index.html': '<p>Shop' },

@@ -3,7 +3,7 @@ import { isRecord } from '@shared/studio/record.ts'
 import { queryOptions, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useCallback } from 'react'
 import { useWorkspace } from '../../../lib/workspace.tsx'
-import { bridge } from './bridge.ts'
+import { bridge, safeMessage } from './bridge.ts'
 import { readAfterChange } from './read-after-change.ts'
 
 const isTheme = (theme: unknown) =>
@@ -38,7 +38,7 @@ async function readSnapshot(workspaceSlug: string): Promise<StudioSnapshot> {
       settings: snapshot.settings ?? {},
     }
   } catch (error) {
-    throw error instanceof Error ? error : new Error(`Studio snapshot failed: ${error}`)
+    throw new Error(safeMessage(error), { cause: error })
   }
 }
 
