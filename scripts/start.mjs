@@ -76,7 +76,7 @@ const isOwnServer = !process.env.QUORVANE_API_URL
 const serverAnswers = isOwnServer && ((await answers()) ? void standBy() : startServer())
 
 let application
-/** Tells how it ended, and whether that was before it had started. */
+/** Until it ends. `isReady`: it had started by then. */
 async function runApplication(environment) {
   const started = run('main/main.js', {
     QUORVANE_API_URL: address,
@@ -109,11 +109,11 @@ async function serveBrowsers(reason) {
   console.log(`${reason} Open ${address} in a browser.`)
   while (isOwnServer && !stopping) {
     const { isReady } = await runApplication({ QUORVANE_WITHOUT_WINDOW: '1' })
-    if (!isReady && !stopping)
+    if (stopping) return stopServer()
+    if (!isReady)
       return console.error('Agents can’t work on this machine; the reason stands above. All else goes on.')
     await wait(RESTART_MS)
   }
-  if (stopping) stopServer()
 }
 
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'])
