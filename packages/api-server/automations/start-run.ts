@@ -1,5 +1,5 @@
 // Every run is a conversation of its own; an automation is at one thing at a time.
-import { beginInvestigation } from '../cases/investigation.ts'
+import { beginInvestigation, touchCaseOf } from '../cases/investigation.ts'
 import { createConversation } from '../conversations/open-conversation.ts'
 import { Refusal } from '../refusal.ts'
 import type { Store, Touch } from '../store/store.ts'
@@ -40,6 +40,7 @@ export function startRun(
     subjectId: automation.id,
   })
   beginInvestigation(store, conversationId, about)
+  touchCaseOf(store, touch, { id: conversationId, workspace_id: automation.workspace_id })
   if (about.eventId)
     store.run('UPDATE automation_events SET conversation_id = ? WHERE id = ?', conversationId, about.eventId)
   speak(store, touch, conversationId, { userId: null, content: guidance }, trigger)

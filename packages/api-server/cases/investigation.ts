@@ -34,7 +34,11 @@ export const caseOf = (store: Store, { id }: Pick<ConversationRow, 'id'>): strin
   store.get<{ case_id: string }>('SELECT case_id FROM investigations WHERE id = ?', id)?.case_id ?? null
 
 /** A case shows how far the support agent is with it, but not each of its words. */
-export function touchCaseOf(store: Store, touch: Touch, conversation: ConversationRow) {
+export function touchCaseOf(
+  store: Store,
+  touch: Touch,
+  conversation: Pick<ConversationRow, 'id' | 'workspace_id'>,
+) {
   const caseId = caseOf(store, conversation)
   if (caseId) touch({ workspaceId: conversation.workspace_id, entity: 'case', id: caseId })
 }

@@ -34,9 +34,9 @@ export const registerCreativeReference = inWorkspace
     }),
   )
   .mutation(({ ctx: { store, workspace }, input }): { id: string } =>
-    store.write(() =>
+    store.write(touch =>
       once(store, workspace.id, 'registerCreativeReference', input, () => {
-        const media = registerUpload(store, workspace.id, input)
+        const media = registerUpload(store, touch, workspace.id, input)
         if (!REFERENCE_TYPES.includes(media.mimeType)) throw new Refusal('BAD_REQUEST', WRONG_REFERENCE)
         return { id: media.id }
       }),

@@ -143,7 +143,7 @@ const enterLibrary = (services: Services, row: GenerationRow, storageKey: string
     const action = store.get<{ payload: string }>('SELECT payload FROM actions WHERE id = ?', row.action_id)!
     const { request } = JSON.parse(action.payload) as GenerationPayload
     const { title, prompt, missionId } = request
-    const film = registerUpload(store, row.workspace_id, {
+    const film = registerUpload(store, touch, row.workspace_id, {
       title,
       storageKey,
       description: prompt.slice(0, 500),

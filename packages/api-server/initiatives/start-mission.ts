@@ -53,6 +53,7 @@ export const startMission = inWorkspace
           silent: input.withoutAgent,
         })
         for (const link of links) addLink(store, { id: sessionId, workspace_id: workspace.id }, link)
+        if (input.caseId) touch({ workspaceId: workspace.id, entity: 'case', id: input.caseId })
         return { sessionId }
       }),
     ),

@@ -3,13 +3,14 @@ import { z } from 'zod'
 import { notFound } from '../refusal.ts'
 import { once, requestId } from '../store/once.ts'
 import { fieldOf } from '../store/record-id.ts'
-import type { Store } from '../store/store.ts'
+import type { Store, Touch } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import type { MediaRecord } from './records.ts'
 
 /** Makes a file that was sent to /upload a record of the workspace; inside a write. */
 export function registerUpload(
   store: Store,
+  touch: Touch,
   workspaceId: string,
   {
     title,
@@ -36,6 +37,7 @@ export function registerUpload(
     mime_type: mimeType,
     created_at: createdAt,
   })
+  touch({ workspaceId, entity: 'video' })
   return { id, title, description, mimeType, createdAt }
 }
 
@@ -50,7 +52,9 @@ export const uploadMedia = inWorkspace
   )
   .mutation(
     ({ ctx: { store, workspace }, input }): MediaRecord =>
-      store.write(() =>
-        once(store, workspace.id, 'uploadMedia', input, () => registerUpload(store, workspace.id, input)),
+      store.write(touch =>
+        once(store, workspace.id, 'uploadMedia', input, () =>
+          registerUpload(store, touch, workspace.id, input),
+        ),
       ),
   )

@@ -84,7 +84,7 @@ export const revokeCreativeAllowance = inWorkspace
       if (!revoked) throw notFound('allowance')
       const { mission_id: runId } = store.get<ActionRow>('SELECT * FROM actions WHERE id = ?', actionId)!
       withdrawQueued(store, touch, runId!)
-      touch({ workspaceId: workspace.id, entity: 'action', id: actionId })
+      touch({ workspaceId: workspace.id, entity: 'action', id: actionId, missionId: runId })
     }),
   )
 

@@ -25,7 +25,7 @@ export const confirmCreativeReview = inWorkspace
     }),
   )
   .mutation(({ ctx: { store, workspace }, input }): void =>
-    store.write(() => {
+    store.write(touch => {
       const { runId, subjectVersionId, stage } = input.review
       const run = findRun(store, workspace.id, runId)
       requireCurrent(run.revision, input.expectedRunRevision)
@@ -53,6 +53,7 @@ export const confirmCreativeReview = inWorkspace
           decision: 'satisfactory',
         }),
       )
+      touch({ workspaceId: workspace.id, entity: 'mission', id: runId })
     }),
   )
 

@@ -20,7 +20,7 @@ export const deliverRunnerCut = signedIn
       if (cut.status === 'ready') return
       if (cut.status === 'failed') throw new Refusal('CONFLICT', 'This cut is no longer waited for.')
       const { title } = JSON.parse(cut.document) as VideoDocument
-      const film = registerUpload(store, cut.workspace_id, {
+      const film = registerUpload(store, touch, cut.workspace_id, {
         title: title || 'Untitled video',
         storageKey,
         description: 'Final cut of a production',

@@ -39,10 +39,12 @@ export const createCreativeRun = inWorkspace
   .input(z.object({ brief: creativeBrief, missionId: idOf('conversations').optional(), requestKey: madeId }))
   .mutation(({ ctx: { store, workspace }, input }): { runId: string } => {
     const { brief, missionId, requestKey: requestId } = input
-    return store.write(() =>
+    return store.write(touch =>
       once(store, workspace.id, 'createCreativeRun', { requestId, brief, missionId }, () => {
         if (missionId) findConversationIn(store, workspace, missionId)
-        return { runId: createRun(store, workspace.id, { brief, missionId }) }
+        const runId = createRun(store, workspace.id, { brief, missionId })
+        touch({ workspaceId: workspace.id, entity: 'mission', id: runId })
+        return { runId }
       }),
     )
   })
@@ -115,7 +117,7 @@ export function pauseRun(store: Store, touch: Touch, { id, workspace_id: workspa
 export const selectCreativeRender = seenRun
   .input(z.object({ renderId: idOf('creative_renders') }))
   .mutation(({ ctx: { store, workspace }, input }): void =>
-    store.write(() => {
+    store.write(touch => {
       const run = findRun(store, workspace.id, input.runId)
       requireCurrent(run.revision, input.expectedRevision)
       const cut = rendersOf(store, run.id).find(({ id }) => id === input.renderId)
@@ -126,5 +128,6 @@ export const selectCreativeRender = seenRun
       if (cut.status !== 'ready' || !cut.reviewId || !isCurrent)
         throw new Refusal('CONFLICT', 'Only a finished and accepted cut of the latest version can be chosen.')
       changeRun(store, run.id, { selected_render_id: cut.id })
+      touch({ workspaceId: workspace.id, entity: 'mission', id: run.id })
     }),
   )

@@ -7,7 +7,7 @@ import { Refusal } from '../refusal.ts'
 import { lockPlan, planTrees } from './plan.ts'
 
 export const planApprover = executor(approvePlanAction, {
-  local({ services: { store }, action }, { contract, plans, trees }) {
+  local({ services: { store }, action, touch }, { contract, plans, trees }) {
     const missionId = action.mission_id!
     for (const { artifactId, title, content } of plans)
       if (artifactIn(store, action.workspace_id, artifactId)?.content !== content)
@@ -31,6 +31,7 @@ export const planApprover = executor(approvePlanAction, {
       { contract: JSON.stringify(contract), contract_approved_at: store.now().toISOString() },
     )
     lockPlan(store, missionId)
+    touch({ workspaceId: action.workspace_id, entity: 'work_item', missionId })
     return 'The plan is approved and its tasks are locked.'
   },
   declined({ services: { store }, action }, decision) {

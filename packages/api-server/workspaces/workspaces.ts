@@ -9,7 +9,7 @@ import { handOnAccountCopies } from '../operating-documents/copies.ts'
 import { Refusal } from '../refusal.ts'
 import { addPipeline } from '../sales/sales-record.ts'
 import { requestId } from '../store/once.ts'
-import type { Store } from '../store/store.ts'
+import type { Store, Touch } from '../store/store.ts'
 import { inWorkspace, signedIn } from '../trpc.ts'
 import type { WorkspaceRecord } from './records.ts'
 import { findWorkspaceById, workspaceRecord, workspacesOf } from './workspace.ts'
@@ -17,6 +17,11 @@ import { findWorkspaceById, workspaceRecord, workspacesOf } from './workspace.ts
 export const listWorkspaces = signedIn.query(({ ctx }): WorkspaceRecord[] =>
   workspacesOf(ctx.store, ctx.account.id).map(row => workspaceRecord(row, ctx.origin)),
 )
+
+/** Every window lists all workspaces of its founder, whichever is open there. */
+function touchAll(store: Store, touch: Touch, accountId: string) {
+  for (const { id } of workspacesOf(store, accountId)) touch({ workspaceId: id, entity: 'workspace', id })
+}
 
 const PNG = 'data:image/png;base64,'
 
@@ -51,7 +56,7 @@ export const createWorkspace = signedIn
       store.run('UPDATE accounts SET timezone = ifnull(timezone, ?) WHERE id = ?', input.timezone, account.id)
       addBuiltInAgents(store, id)
       addPipeline(store, id)
-      touch({ workspaceId: id, entity: 'workspace', id })
+      touchAll(store, touch, account.id)
     })
     return workspaceRecord(findWorkspaceById(store, account.id, id), ctx.origin)
   })
@@ -94,6 +99,7 @@ export const deleteWorkspace = inWorkspace.mutation(async ({ ctx }): Promise<voi
     handOnAccountCopies(store, { accountId: account.id, workspaceId: workspace.id })
     store.run('DELETE FROM workspaces WHERE id = ?', workspace.id)
     touch({ workspaceId: workspace.id, entity: 'workspace', id: workspace.id })
+    touchAll(store, touch, account.id)
   })
   runners.cancel(
     account.id,

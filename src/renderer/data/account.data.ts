@@ -2,7 +2,6 @@ import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useTRPC } from '../lib/api.ts'
 import { DEVICE_ZONE } from '../lib/dates.ts'
 import { loadState } from './load-state.ts'
-import { answersTo } from './refresh.ts'
 
 /** Schedules, the brief's times and daily budgets are kept in this zone. */
 export function useAccountTimezone() {
@@ -14,7 +13,7 @@ export function useAccountTimezone() {
       onSuccess: () =>
         Promise.all([
           queryClient.invalidateQueries(trpc.getAccountSettings.pathFilter()),
-          queryClient.invalidateQueries(answersTo(trpc, { procedure: 'listAutomations' })),
+          queryClient.invalidateQueries(trpc.listAutomations.pathFilter()),
         ]),
     }),
   )

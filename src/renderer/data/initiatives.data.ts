@@ -9,7 +9,7 @@ import { mapMissionDetail } from './initiative-room.model.ts'
 import { loadState } from './load-state.ts'
 import { useMissionDetail } from './mission-board.data.ts'
 import { useMissionSignals } from './mission-signals.ts'
-import { answersTo, useRefresh } from './refresh.ts'
+import { useRefresh } from './refresh.ts'
 import { useRequest } from './request.ts'
 import { untilAnswered } from './unanswered-messages.ts'
 import { pickWorkingDirectory } from './working-directory.ts'
@@ -70,8 +70,7 @@ export function useMissionActions() {
   const close = useMutation(trpc.closeMission.mutationOptions({ onSuccess: rereadBoth }))
   const resolve = useMutation(
     trpc.resolveMission.mutationOptions({
-      onSuccess: (_, { sessionId }) =>
-        refresh(record(sessionId), board, answersTo(trpc, { procedure: 'listOutcomes' })),
+      onSuccess: (_, { sessionId }) => refresh(record(sessionId), board, trpc.listOutcomes.pathFilter()),
     }),
   )
   const closeOnce = useRequest(close.mutateAsync)
@@ -98,7 +97,7 @@ export function useMissionActions() {
         refresh(
           record(sessionId),
           board,
-          answersTo(trpc, { procedure: 'listCompanyLibrary' }),
+          trpc.listCompanyLibrary.pathFilter(),
           trpc.getWorkspaceSetup.pathFilter(),
         ),
     }),

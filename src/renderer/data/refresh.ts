@@ -1,18 +1,15 @@
 import { type Query, type QueryClient, type QueryFilters, useQueryClient } from '@tanstack/react-query'
 import { useCallback } from 'react'
 import type { useTRPC } from '../lib/api.ts'
+import type { Read } from './stale-reads.ts'
 
-export interface Read {
-  procedure: string
-  /** Only the answer to this input; every answer of the procedure when absent. */
-  input?: Record<string, string>
+interface Answers {
+  pathFilter(): QueryFilters
+  queryFilter(input: unknown): QueryFilters
 }
 
-type AnyProcedures = Record<string, { pathFilter(): QueryFilters; queryFilter(input: unknown): QueryFilters }>
-
-/** The cached answers of any procedure, one that the client has no type for yet included. */
 export function answersTo(trpc: ReturnType<typeof useTRPC>, { procedure, input }: Read): QueryFilters {
-  const answers = (trpc as unknown as AnyProcedures)[procedure]!
+  const answers: Answers = trpc[procedure]
   return input ? answers.queryFilter(input) : answers.pathFilter()
 }
 

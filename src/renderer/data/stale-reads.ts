@@ -1,12 +1,24 @@
 // What each change in a workspace makes stale: the one table between the change stream and the cache.
-import type { WorkspaceChange } from '@quorvane/api-server'
-import type { Read } from './refresh.ts'
+import type { AppRouter, WorkspaceChange } from '@quorvane/api-server'
+import type { AnyTRPCQueryProcedure } from '@trpc/server'
 
-const every = (...procedures: string[]): Read[] => procedures.map(procedure => ({ procedure }))
-const one = (procedure: string, sessionId: string | null): Read[] =>
+type Procedures = AppRouter['_def']['record']
+type ReadName = {
+  [Name in keyof Procedures]: Procedures[Name] extends AnyTRPCQueryProcedure ? Name : never
+}[keyof Procedures]
+
+export interface Read {
+  procedure: ReadName
+  /** Only the answer to this input; every answer of the procedure when absent. */
+  input?: { sessionId?: string; recordId?: string }
+}
+
+const every = (...procedures: ReadName[]): Read[] => procedures.map(procedure => ({ procedure }))
+const one = (procedure: 'getMission' | 'getBuildSession', sessionId: string | null): Read[] =>
   sessionId ? [{ procedure, input: { sessionId } }] : []
 
-const READS_OF = new Map<string, (change: WorkspaceChange) => Read[]>([
+type ReadsOf = (change: WorkspaceChange) => Read[]
+const READS_OF = new Map<string, ReadsOf>([
   [
     'mission',
     ({ id }) => [
@@ -20,6 +32,7 @@ const READS_OF = new Map<string, (change: WorkspaceChange) => Read[]>([
         'listSurfaceCounts',
         // A verdict decides what an observation was to help with.
         'listObservations',
+        'listWorkspaceDesigns',
       ),
     ],
   ],
@@ -43,10 +56,19 @@ const READS_OF = new Map<string, (change: WorkspaceChange) => Read[]>([
       ...one('getMission', missionId),
     ],
   ],
-  ['build', ({ id }) => [...one('getBuildSession', id), ...every('listBuildSessions', 'getCase')]],
+  [
+    'build',
+    ({ id }) => [
+      ...one('getBuildSession', id),
+      ...every('listBuildSessions', 'getCase', 'getWorkspaceSetup'),
+    ],
+  ],
   ['case', () => every('listCases', 'getCase', 'getCxConnection')],
   ['work_item', () => every('listWorkItems', 'getWorkItem')],
-  ['automation_run', () => every('listAutomations', 'getAutomationConversation', 'getBrief', 'listBriefs')],
+  [
+    'automation_run',
+    () => every('listAutomations', 'getAutomationConversation', 'getBrief', 'listBriefs', 'getObservation'),
+  ],
   ['observation', () => every('listObservations', 'getObservation')],
   [
     'artifact',
@@ -66,13 +88,13 @@ const READS_OF = new Map<string, (change: WorkspaceChange) => Read[]>([
         'listMissionBoard',
       ),
   ],
-  ['metric', () => every('getInsights', 'listLatestReadings')],
+  ['metric', () => every('getInsights', 'listLatestReadings', 'listObservations', 'listAutomations')],
   [
     'sales',
     ({ id }) => [
       ...every('listSalesRecords', 'getSalesRecord', 'getSalesChat', 'listSurfaceCounts'),
       // It asks the networks, so only for the lead that changed.
-      ...(id ? [{ procedure: 'getLeadChannels', input: { recordId: id } }] : []),
+      ...(id ? [{ procedure: 'getLeadChannels' as const, input: { recordId: id } }] : []),
     ],
   ],
   [
@@ -83,7 +105,6 @@ const READS_OF = new Map<string, (change: WorkspaceChange) => Read[]>([
         'getSocialPost',
         'listSocialResults',
         'listSocialAccounts',
-        'checkSocialConnection',
         'listAds',
         'listInitiativeAds',
         'getAdCeiling',
@@ -95,7 +116,19 @@ const READS_OF = new Map<string, (change: WorkspaceChange) => Read[]>([
         'listSurfaceCounts',
       ),
   ],
-  ['video', () => every('listVideoProjects', 'getVideoProject', 'listSurfaceCounts')],
+  [
+    'video',
+    () =>
+      every(
+        'listVideoProjects',
+        'getVideoProject',
+        'listSurfaceCounts',
+        'listCreativeLibrary',
+        'listCreativeRuns',
+        'getCreativeRun',
+        'getCreativePolicy',
+      ),
+  ],
   ['inbox', () => every('listInbox', 'getInboxThread')],
   [
     'workspace',
@@ -116,12 +149,15 @@ const READS_OF = new Map<string, (change: WorkspaceChange) => Read[]>([
         'listInbox',
         'getInboxThread',
         'getInsights',
+        'listCreativeLibrary',
         // These follow the founder's time zone.
         'getAccountSettings',
         'listAutomations',
         'listSocialPosts',
         'listAds',
         'getAdCeiling',
+        'listContentPrograms',
+        'getContentProgram',
       ),
   ],
   ['notification', () => every('listNotifications')],
