@@ -52,7 +52,7 @@ export const setCreativePolicy = inWorkspace
   .input(z.object({ expectedRevision: seenRevision, policy: policyInput }))
   .mutation(
     ({ ctx: { store, workspace }, input: { expectedRevision, policy } }): CreativePolicy =>
-      store.write(() => {
+      store.write(touch => {
         const { revision, mode } = policyOf(store, workspace.id)
         requireCurrent(revision, expectedRevision)
         const next = { ...policy, revision: revision + 1 }
@@ -68,6 +68,7 @@ export const setCreativePolicy = inWorkspace
             store.now().toISOString(),
             workspace.id,
           )
+        touch({ workspaceId: workspace.id, entity: 'video' })
         return next
       }),
   )

@@ -122,6 +122,7 @@ export function useCreativePolicy() {
 export function useCreativePolicyActions() {
   const trpc = useTRPC()
   const cache = useQueryClient()
+  const refresh = useRefresh()
   const workspaceSlug = useWorkspace()?.workspaceSlug ?? ''
   const saving = useMutation(
     trpc.setCreativePolicy.mutationOptions({
@@ -129,6 +130,8 @@ export function useCreativePolicyActions() {
         await cache.invalidateQueries(trpc.getCreativePolicy.pathFilter())
         await cache.invalidateQueries(trpc.getCreativeRun.pathFilter())
       },
+      // Perhaps a newer one is there, or only the answer got lost.
+      onError: () => refresh(trpc.getCreativePolicy.pathFilter()),
     }),
   )
   return {

@@ -1,5 +1,5 @@
-import type { CreativePolicy } from '@quorvane/operating-contracts'
-import { useEffect, useRef, useState } from 'react'
+import { type CreativePolicy, money } from '@quorvane/operating-contracts'
+import { useState } from 'react'
 import { Button } from '../../components/Button.tsx'
 import { CheckField, RadioField } from '../../components/fields/choices.tsx'
 import { Field } from '../../components/fields/Field.tsx'
@@ -8,10 +8,12 @@ import { TextField } from '../../components/fields/TextField.tsx'
 import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
 import { PageTitle } from '../../components/PageTitle.tsx'
 import { Failed } from '../../components/ReadState.tsx'
+import { RevisionConflict } from '../../components/RevisionConflict.tsx'
 import { Section } from '../../components/Section.tsx'
 import { Toned } from '../../components/Toned.tsx'
 import { useCreativePolicy, useCreativePolicyActions } from '../../data/creative.data.ts'
-import { failureMessage } from '../../lib/errors.ts'
+import { compared } from '../../data/drafts/compared.ts'
+import { recordDrafts, useRecordEditor } from '../../data/drafts/record-editor.ts'
 import styles from './CreativeProduction.module.css'
 import settings from './Settings.module.css'
 
@@ -50,40 +52,44 @@ export function CreativeProduction() {
 const isBounded = ({ mode, defaultTaskLimitCents: task, dailyLimitCents: day }: CreativePolicy) =>
   mode === 'per_generation' || (task > 0 && day !== null && day >= task)
 
+/** In the words of the form. */
+const written = (policy: CreativePolicy) => ({
+  'Paid generation approval': MODES.find(({ value }) => value === policy.mode)!.label,
+  'Task limit': money(policy.defaultTaskLimitCents, 'USD'),
+  'Daily limit': policy.dailyLimitCents === null ? 'None' : money(policy.dailyLimitCents, 'USD'),
+  'Maximum attempts per task': policy.maxAttempts,
+  'Pause new spending': policy.paused,
+})
+
+const drafts = recordDrafts<CreativePolicy>('qv:creative-policy')
+
 function PolicyForm({ policy, readError }: { policy: CreativePolicy; readError: string | null }) {
-  const [draft, setDraft] = useState(policy)
-  const [error, setError] = useState<string | null>(null)
-  const [saved, setSaved] = useState(false)
   const { busy, save } = useCreativePolicyActions()
-  const saving = useRef(false)
-  useEffect(() => {
-    setDraft(policy)
-    // The reading that follows the founder's own save leaves the note in its place.
-    if (!saving.current) setSaved(false)
-  }, [policy])
-  const change = (fields: Partial<CreativePolicy>) => setDraft({ ...draft, ...fields })
+  const asRecord = (document: CreativePolicy) => ({ id: 'policy', document })
+  const editor = useRecordEditor({
+    drafts,
+    draftId: null,
+    record: asRecord(policy),
+    start: policy,
+    fallback: 'Settings changed. Reload and try again.',
+    save: async document => asRecord(await save(document)),
+  })
+  const { document: draft, change, newer, error } = editor
+  const [savedRevision, setSavedRevision] = useState<number | null>(null)
   const isValid = isBounded(draft)
-  const isChanged = JSON.stringify(draft) !== JSON.stringify(policy)
+  const canSave = isValid && editor.isDirty && newer === null
 
   async function submit() {
-    setError(null)
-    setSaved(false)
-    saving.current = true
-    try {
-      await save(draft)
-      setSaved(true)
-    } catch (cause) {
-      setError(failureMessage(cause, 'Settings changed. Reload and try again.'))
-    } finally {
-      saving.current = false
-    }
+    setSavedRevision(null)
+    const saved = await editor.save()
+    if (saved) setSavedRevision(saved.document.revision)
   }
   return (
     <form
       className={styles.form}
       onSubmit={event => {
         event.preventDefault()
-        if (isValid && isChanged && !busy) void submit()
+        if (canSave && !busy) void submit()
       }}
     >
       <RadioField
@@ -145,22 +151,26 @@ function PolicyForm({ policy, readError }: { policy: CreativePolicy; readError: 
         onChange={paused => change({ paused })}
       />
       <p className={styles.quiet}>A new approval mode applies only to future requests.</p>
+      {newer && (
+        <RevisionConflict
+          {...compared({ mine: written(newer.mine), theirs: written(newer.theirs) })}
+          busy={busy}
+          onKeepMine={editor.keepMine}
+          onTakeTheirs={editor.takeLatest}
+        >
+          These settings changed while you were editing. Your changes are still here.
+        </RevisionConflict>
+      )}
       {(error ?? readError) && (
         <p role="alert" className={styles.error}>
           {error ?? readError}
         </p>
       )}
       <div className={styles.actions}>
-        <Button
-          type="submit"
-          variant="primary"
-          disabled={!isValid || !isChanged}
-          busy={busy}
-          busyLabel="Saving…"
-        >
+        <Button type="submit" variant="primary" disabled={!canSave} busy={busy} busyLabel="Saving…">
           Save creative settings
         </Button>
-        {saved && (
+        {savedRevision === policy.revision && (
           <span role="status">
             <Toned tone="ok">Creative settings saved.</Toned>
           </span>
