@@ -15,6 +15,8 @@ interface Wait<Result> {
   }): void
 }
 
+export const wait = (milliseconds: number) => new Promise<void>(done => setTimeout(done, milliseconds))
+
 export const abortReason = (signal: AbortSignal, fallback: string): unknown =>
   // Without a reason of the caller's the platform gives its own, which no founder should read.
   signal.reason === undefined || (signal.reason as Error)?.name === 'AbortError'

@@ -4,7 +4,9 @@ import { exportVideoCut } from '../render/export-cut.ts'
 import { PlaybackInterrupted } from '../render/render-scene.ts'
 import { takeStills } from './stills.ts'
 
-const TRIES = 5
+/** A busy machine may need many tries; those of a short film take seconds. */
+const LEAST_TRIES = 5
+const PATIENCE_MS = 5 * 60_000
 
 async function loadMedia(id: string, signal: AbortSignal): Promise<Blob> {
   const answer = await fetch(`media/${encodeURIComponent(id)}`, { signal }).catch(() => null)
@@ -16,13 +18,15 @@ async function loadMedia(id: string, signal: AbortSignal): Promise<Blob> {
 let film: Blob | undefined
 
 async function render(document: VideoDocument): Promise<{ mimeType: string; bytes: number }> {
+  const until = performance.now() + PATIENCE_MS
   for (let tries = 1; ; tries++)
     try {
       film = (await exportVideoCut({ document, loadMedia })).blob
       return { mimeType: film.type, bytes: film.size }
     } catch (cause) {
       if (!(cause instanceof PlaybackInterrupted)) throw cause
-      if (tries === TRIES) throw new Error('This device was too busy to record an even film.')
+      if (tries >= LEAST_TRIES && performance.now() > until)
+        throw new Error('This device was too busy to record an even film.')
     }
 }
 

@@ -5,11 +5,12 @@ import { captionPainter } from '../cut/caption.ts'
 import { containFrame, type Size, videoDimensions } from '../cut/frame.ts'
 import { videoSubtitles } from '../cut/subtitles.ts'
 import { resolveVideoTimeline, type TimelineScene, validateVideoDocument } from '../cut/timeline.ts'
-import { abortReason, CANCELLED, waitFor } from '../cut/waits.ts'
+import { abortReason, CANCELLED, wait, waitFor } from '../cut/waits.ts'
 import { type Clip, closeClip, loadClips, type MediaLoader, mediaReady } from './load-clips.ts'
 import { RECORDING_PATIENCE_MS, recordStream } from './recorder.ts'
 import { type RecordingFormat, recordingFormat } from './recording-format.ts'
 import { renderScene } from './render-scene.ts'
+import { requireLength } from './require-length.ts'
 
 export interface VideoExportProgress {
   phase: 'loading' | 'rendering' | 'finalizing'
@@ -76,14 +77,15 @@ export async function exportVideoCut(options: VideoExportOptions): Promise<Video
     const canvas = openCanvas(videoDimensions(document.aspectRatio))
     const takeOf = ({ mediaId }: TimelineScene) => clips.get(mediaId)!.element as HTMLVideoElement
     // Before anything is recorded, so that a caption that is too long costs no time.
-    const painters = scenes.map(scene => scenePainter(canvas.context, takeOf(scene), scene.scene.caption))
+    const painters = scenes.map(scene => scenePainter(canvas, takeOf(scene), scene.scene.caption))
 
     const mix = mixSound(audio, clips)
     const soundtrack = document.soundtrackMediaId ? clips.get(document.soundtrackMediaId) : undefined
     if (soundtrack) mix.setVolume(soundtrack, document.soundtrackVolume)
     stream = canvas.capture()
     for (const track of mix.stream.getAudioTracks()) stream.addTrack(track)
-    recorder = recordStream(stream, format, ending)
+    const film = recordStream(stream, format, ending)
+    recorder = film
 
     for (const [index, scene] of scenes.entries()) {
       const take = takeOf(scene)
@@ -93,19 +95,25 @@ export async function exportVideoCut(options: VideoExportOptions): Promise<Video
       })
       mix.setVolume(clips.get(scene.mediaId)!, scene.scene.volume)
       draw()
+      if (!index) await film.begin()
       await Promise.all([
-        recorder.run(),
-        renderScene(take, scene, signal, draw, position =>
-          report('rendering', LOADED + (position / duration) * (RENDERED - LOADED)),
-        ),
+        renderScene(take, scene, signal, draw, position => {
+          // A take needs a moment to start, in which the film would stand still. And where the film is ahead of its
+          // storyboard, it waits for the take.
+          if (position > Math.max(scene.start, film.seconds())) film.run()
+          report('rendering', LOADED + (position / duration) * (RENDERED - LOADED))
+        }),
         soundtrack && !soundtrack.element.ended && startSoundtrack(soundtrack.element, signal),
       ])
+      // What of the take wasn't recorded is made up for with its last picture.
+      await wait(1000 * (scene.end - film.seconds()))
+      await film.pause()
       soundtrack?.element.pause()
       mix.setVolume(clips.get(scene.mediaId)!, 0)
-      if (index < scenes.length - 1) await recorder.pause()
     }
     report('finalizing', RENDERED)
-    const file = await recorder.finish()
+    const file = await film.finish()
+    await requireLength(file.blob, duration, signal)
     report('finalizing', 1)
     return { ...file, subtitles }
   } finally {
@@ -127,13 +135,26 @@ const startSoundtrack = (element: HTMLMediaElement, signal: AbortSignal) =>
   })
 
 function openCanvas({ width, height }: Size) {
-  const canvas = Object.assign(window.document.createElement('canvas'), { width, height })
-  const context = canvas.getContext('2d', { alpha: false })
-  if (!context || !canvas.captureStream) throw new Error('Video canvas capture is unavailable.')
-  return { context, capture: () => canvas.captureStream(30) }
+  const open = () =>
+    Object.assign(window.document.createElement('canvas'), { width, height }).getContext('2d', {
+      alpha: false,
+    })
+  // Drawn straight into a canvas that is recorded, a take holds up its page twice as long.
+  const context = open()
+  const recorded = open()
+  if (!context || !recorded?.canvas.captureStream) throw new Error('Video canvas capture is unavailable.')
+  return {
+    context,
+    show: () => recorded.drawImage(context.canvas, 0, 0),
+    capture: () => recorded.canvas.captureStream(30),
+  }
 }
 
-function scenePainter(context: CanvasRenderingContext2D, take: HTMLVideoElement, caption: string) {
+function scenePainter(
+  { context, show }: ReturnType<typeof openCanvas>,
+  take: HTMLVideoElement,
+  caption: string,
+) {
   const { width, height } = context.canvas
   const place = containFrame(take.videoWidth, take.videoHeight, width, height)
   const paintCaption = captionPainter(context, caption, width, height)
@@ -142,6 +163,7 @@ function scenePainter(context: CanvasRenderingContext2D, take: HTMLVideoElement,
     context.fillRect(0, 0, width, height)
     context.drawImage(take, place.x, place.y, place.width, place.height)
     paintCaption()
+    show()
   }
 }
 

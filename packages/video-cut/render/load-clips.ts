@@ -78,7 +78,7 @@ export async function loadClips({ document, loadMedia, ending, clips, progress }
 }
 
 /** Frees its decoder and its bytes. */
-export function closeClip({ element, address }: Clip) {
+export function closeClip({ element, address }: Pick<Clip, 'element' | 'address'>) {
   element.pause()
   element.removeAttribute('src')
   element.load()

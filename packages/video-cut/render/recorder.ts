@@ -1,8 +1,10 @@
-import { waitFor } from '../cut/waits.ts'
+import { wait, waitFor } from '../cut/waits.ts'
 import { formatOf, type RecordingFormat } from './recording-format.ts'
 
 const LARGEST = 512 * 1024 ** 2
 const CHUNK_MS = 1_000
+/** Every film begins with so much of its first picture: an encoder takes no shorter sound. */
+const LEAD_MS = 100
 export const RECORDING_PATIENCE_MS = 10_000
 
 /** Writes a stream into memory, with pauses that leave no gap in the file. */
@@ -36,12 +38,34 @@ export function recordStream(stream: MediaStream, format: RecordingFormat, endin
         act()
       },
     })
+  /** In milliseconds: what was recorded up to the last pause, and since when it goes on. */
+  let before = -LEAD_MS
+  let since: number | undefined
+  const seconds = () => (before + (since === undefined ? 0 : performance.now() - since)) / 1000
+  async function pause() {
+    if (since === undefined) return
+    before = 1000 * seconds()
+    since = undefined
+    await turn('pause', () => recorder.pause())
+  }
   return {
-    run: () =>
-      recorder.state === 'paused'
-        ? turn('resume', () => recorder.resume())
-        : turn('start', () => recorder.start(CHUNK_MS)),
-    pause: () => turn('pause', () => recorder.pause()),
+    /**
+     * Makes the encoder ready, which takes seconds on a busy machine. All but its first picture would be lost until
+     * then, and the film would run on: so it gets that one, and stands still.
+     */
+    async begin() {
+      since = performance.now()
+      const started = turn('start', () => recorder.start(CHUNK_MS))
+      await Promise.all([started, wait(LEAD_MS).then(pause)])
+    },
+    run() {
+      if (since !== undefined) return
+      since = performance.now()
+      recorder.resume()
+    },
+    pause,
+    /** How long the film is by now. */
+    seconds,
     async finish() {
       await turn('stop', () => recorder.stop())
       signal.throwIfAborted()

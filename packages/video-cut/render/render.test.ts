@@ -2,6 +2,7 @@ import { newVideoScene } from '@quorvane/operating-contracts'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { recordingFormat } from './recording-format.ts'
 import { renderScene } from './render-scene.ts'
+import { requireLength } from './require-length.ts'
 
 /** Plays by the test's clock, until its own end. */
 class PlayedVideo extends EventTarget {
@@ -90,4 +91,22 @@ it('records MP4 where the browser can, and WebM otherwise', () => {
     extension: 'webm',
   })
   expect(() => recordingFormat(() => false)).toThrow('does not support a video recording format')
+})
+
+it.each([
+  [3.2, 'handed over'],
+  [3.8, 'handed over'],
+  [3.1, 'This device was too busy to record the film at its right length. Export it again.'],
+  [4.5, 'This device was too busy to record the film at its right length. Export it again.'],
+])('a film of 3.5 s that came out %s s long', async (duration, expected) => {
+  const video = { readyState: 4, duration, pause() {}, load() {}, removeAttribute() {} }
+  vi.stubGlobal('document', { createElement: () => Object.assign(new EventTarget(), video) })
+  const outcome = requireLength(new Blob(['film']), 3.5, new AbortController().signal)
+  expect(
+    await outcome.then(
+      () => 'handed over',
+      (error: Error) => error.message,
+    ),
+  ).toBe(expected)
+  vi.unstubAllGlobals()
 })

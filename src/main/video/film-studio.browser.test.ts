@@ -1,4 +1,5 @@
 // Films on the real platform: what is rendered is looked at and listened to.
+import { readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { openTestApplication, type TestApplication } from '@quorvane/desktop-platform/testing'
 import type { FilmMeans, FilmStudio } from '@quorvane/native-runtime'
@@ -57,6 +58,31 @@ test('a cut has the length, picture, captions and sound of its storyboard', asyn
     { width: 432, height: 768, hasCaption: false },
   ])
   for (const { contrast } of measured.pictures) expect(contrast).toBeGreaterThan(10)
+})
+
+/** As on a busy machine, where the recorder needs seconds to make its encoder ready. */
+const LATE_RECORDER = `MediaRecorder.prototype.addEventListener = function (type, heard, options) {
+  const late = event => setTimeout(heard, 2000, event)
+  EventTarget.prototype.addEventListener.call(this, type, type === 'start' ? late : heard, options)
+}
+`
+
+test('a short film has its length although the recorder says late that it has started', async () => {
+  const script = path.join(application.folder, 'late-recorder.js')
+  writeFileSync(script, LATE_RECORDER + readFileSync(path.resolve('dist/pages/video.js'), 'utf8'))
+  const busy = createFilmStudio(application.platform.offscreen, script)
+  const scene = (id: string, caption: string, trimEndSeconds: number) => ({
+    ...newVideoScene(id, 1),
+    caption,
+    mediaIds: [id],
+    selectedMediaId: id,
+    trimEndSeconds,
+  })
+  const scenes = [scene('Sail at dawn.webm', 'Off they go.', 1), scene('Lights on the pier.webm', '', 2.5)]
+  const film = await busy.render({ ...newVideoDocument('Spring', '9:16'), scenes }, means)
+  const { seconds, pictures } = await measureFilm(application.platform.offscreen, films, film, [0.6, 1.6])
+  expect(Math.abs(seconds - 3.5)).toBeLessThan(1 / 3)
+  expect(pictures).toMatchObject([{ hasCaption: true }, { hasCaption: false }])
 })
 
 test('says why a cut could not be made, and lets go of one that is no longer wanted', async () => {
