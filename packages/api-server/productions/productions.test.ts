@@ -74,6 +74,14 @@ async function planned(missionId?: string) {
   return { runId, run, projectId, sceneId: scenes[0]!.id, take }
 }
 
+it('names the way on that its room has when its device went away', async () => {
+  const { runId, run } = await started()
+  await work.agent.ends(runId, 'This device went to sleep. Send a message to go on.')
+  expect(await run()).toMatchObject({
+    lastError: 'This device went to sleep. Resume the production to go on.',
+  })
+})
+
 it('goes from a brief to an accepted cut, and costs what its parts cost', async () => {
   const { founder, agent, services, workspaceSlug } = work
   const { runId, run, projectId, sceneId, take } = await planned()
