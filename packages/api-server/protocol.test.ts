@@ -39,6 +39,30 @@ it('answers single calls plainly and batched calls in order', async () => {
   ])
 })
 
+it('names a disk that takes nothing now, and serves again once it does', async () => {
+  const { client, workspaceSlug } = await server.founder('full@example.com')
+  const save = () =>
+    client.createArtifact.mutate({
+      workspaceSlug,
+      title: 'Log',
+      content: 'x'.repeat(100_000),
+      type: 'document',
+      tags: [],
+    })
+  const { store } = server.server.services
+  const [{ max_page_count: most } = { max_page_count: 0 }] = store.all<{ max_page_count: number }>(
+    'PRAGMA max_page_count',
+  )
+  // The file may not grow any more, which SQLite reports as it does a full disk.
+  store.all('PRAGMA max_page_count = 1')
+  await expect(save()).rejects.toMatchObject({
+    message: 'Quorvane can’t change its records. The disk is full. Free some space, then try again.',
+    data: { code: 'SERVICE_UNAVAILABLE', httpStatus: 503 },
+  })
+  store.all(`PRAGMA max_page_count = ${most}`)
+  await save()
+})
+
 describe('the client version', () => {
   const desktop = (version: string) => ({
     'x-quorvane-client': 'desktop',

@@ -7,6 +7,8 @@ import { findConversation } from './conversations/conversation.ts'
 import { plainFaultOf } from './input-faults.ts'
 import { Refusal } from './refusal.ts'
 import { fieldOf, idOf } from './store/record-id.ts'
+import { isStorageFault } from './store/store.ts'
+import { explainUnwritten } from './store/unopened-records.ts'
 import { findWorkspace, findWorkspaceById } from './workspaces/workspace.ts'
 
 const t = initTRPC.context<Context>().create({
@@ -14,12 +16,17 @@ const t = initTRPC.context<Context>().create({
   sse: { ping: { enabled: true, intervalMs: 15_000 }, client: { reconnectAfterInactivityMs: 45_000 } },
   errorFormatter({ shape, error }) {
     const { reason, place } = error instanceof Refusal ? error : {}
-    return { ...shape, message: sentence(error), data: { ...shape.data, reason, place } }
+    return { ...shape, message: sentence(error), data: { ...shape.data, ...standing(error), reason, place } }
   },
 })
 
+/** Whoever can wait for a disk that takes nothing now asks again. */
+const standing = ({ cause }: Error) =>
+  isStorageFault(cause) ? { code: 'SERVICE_UNAVAILABLE' as const, httpStatus: 503 } : {}
+
 function sentence(error: Error & { code: string }): string {
   if (error.code === 'BAD_REQUEST' && error.cause instanceof ZodError) return plainFaultOf(error.cause)
+  if (isStorageFault(error.cause)) return explainUnwritten(error.cause)
   if (error.code === 'INTERNAL_SERVER_ERROR') return 'Something went wrong on the server. Try again.'
   return error.message
 }

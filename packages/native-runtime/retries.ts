@@ -11,6 +11,9 @@ export const refusal = (error: unknown): { code?: string; reason?: string } =>
 /** How often a call is repeated that breaks the server itself. */
 const FAULTS = 4
 
+/** Nobody answered, or the server can't write now, as on a full disk: that passes, however long it takes. */
+const passes = (code?: string) => !code || code === 'SERVICE_UNAVAILABLE'
+
 /**
  * Repeats a call that is harmless to repeat until the server answers; null when the signal ends it first. What the
  * server refuses is thrown, or answered by `refused`.
@@ -20,12 +23,13 @@ export async function persist<Answer>(
   signal: AbortSignal,
   refused?: (error: unknown) => Answer | null,
 ): Promise<Answer | null> {
+  let faults = 0
   for (let tries = 0; !signal.aborted; tries++) {
     try {
       return await call()
     } catch (error) {
       const { code } = refusal(error)
-      if (code && (code !== 'INTERNAL_SERVER_ERROR' || tries >= FAULTS)) {
+      if (!passes(code) && (code !== 'INTERNAL_SERVER_ERROR' || ++faults > FAULTS)) {
         if (refused) return refused(error)
         throw error
       }

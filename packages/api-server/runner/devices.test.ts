@@ -2,7 +2,8 @@
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, it } from 'vitest'
+import Database from 'better-sqlite3'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import {
   connect,
   connectDevice,
@@ -123,6 +124,18 @@ it.each(returns)('a turn whose device %s', async (_name, next, expected) => {
   // Long enough for one that is still waited for to be given up.
   if (expected === 'AwaitingInput') await new Promise(resolve => setTimeout(resolve, RETURN_MS + 100))
   await expect.poll(status).toBe(expected)
+})
+
+it('gives a device up as soon as the disk takes that', async () => {
+  await server.close()
+  server = await startTestServer({ folder, runnerReturnMs: RETURN_MS })
+  const mac = await working()
+  mac.disconnect()
+  const write = vi.spyOn(server.server.services.store, 'write').mockImplementationOnce(() => {
+    throw new Database.SqliteError('database or disk is full', 'SQLITE_FULL')
+  })
+  await expect.poll(status).toBe('Failed')
+  expect(write.mock.results[0]?.type).toBe('throw')
 })
 
 it('gives a turn to one of two devices, and offers it again when the offer got lost', async () => {

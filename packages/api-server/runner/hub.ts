@@ -4,7 +4,7 @@
 import { randomUUID } from 'node:crypto'
 import { Refusal } from '../refusal.ts'
 import { ownerOf } from '../store/owned.ts'
-import type { Store } from '../store/store.ts'
+import { isStorageFault, type Store } from '../store/store.ts'
 import { Device, Devices } from './devices.ts'
 import { NO_DESKTOP, NO_DEVICE } from './hindrance.ts'
 import { type OpenWork, openWork, waits } from './open-work.ts'
@@ -162,7 +162,14 @@ export class RunnerHub implements Runners {
   }
 
   #awaitReturn(accountId: string, deviceId: string) {
-    const giveUp = () => this.#giveUp(accountId, deviceId)
+    const giveUp = () => {
+      try {
+        this.#giveUp(accountId, deviceId)
+      } catch (cause) {
+        if (isStorageFault(cause)) this.#awaitReturn(accountId, deviceId)
+        throw cause
+      }
+    }
     this.#away.set(`${accountId} ${deviceId}`, this.#after(this.#patience.forReturn, giveUp))
   }
 

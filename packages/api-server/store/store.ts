@@ -28,7 +28,7 @@ function requireWhole(file: string) {
 const wasOpened = (folder: string) => [keyFile(folder), join(folder, 'files')].some(existsSync)
 
 /** Nothing can be written now, as on a full disk; the same write may succeed later. */
-export const isStorageFault = (cause: unknown) =>
+export const isStorageFault = (cause: unknown): cause is Error & { code: string } =>
   cause instanceof Database.SqliteError &&
   /^SQLITE_(FULL|IOERR|READONLY|BUSY|NOMEM|CANTOPEN)/.test(cause.code)
 

@@ -1,4 +1,4 @@
-// Why the records can't be opened, and what helps against it. Which fault it is stands in its code, as with those of
+// Why the records can't be opened or changed, and what helps against it. Which fault it is stands in its code, as with those of
 // the system and of SQLite.
 
 const OURS = {
@@ -51,13 +51,22 @@ const HELP: [codes: RegExp, Help][] = [
   [/^SQLITE_BUSY/, { reason: 'Another Quorvane server is using them.', help: 'Quit the other one' }],
 ]
 
+const helpAgainst = (code: string) => HELP.find(([codes]) => codes.test(code))?.[1]
+
 export function explainUnopened(cause: unknown) {
   const { code = '', message } = cause as NodeJS.ErrnoException
-  const known = HELP.find(([codes]) => codes.test(code))?.[1]
+  const known = helpAgainst(code)
   if (!known) console.error(cause)
   return {
     reason: known?.reason ?? message,
     help: known ? `${known.help}, then start Quorvane again.` : 'Start Quorvane again.',
     isInUse: code.startsWith('SQLITE_BUSY'),
   }
+}
+
+/** Of open records, for whoever wanted to change them. */
+export function explainUnwritten({ code }: { code: string }) {
+  const known = helpAgainst(code)
+  const why = known ? `${known.reason} ${known.help}, then try again.` : 'Try again in a minute.'
+  return `Quorvane can’t change its records. ${why}`
 }
