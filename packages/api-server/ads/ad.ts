@@ -31,6 +31,10 @@ export interface AdDocument {
   audience?: AdAudience
   /** What the network really spends, when last read. */
   actualDailyCents?: number
+  /** It was seen to stand still after its last day, or to be gone: nobody looks after it any more. */
+  isOver?: boolean
+  /** The founder knows that nobody can look after it now. */
+  isUnfollowed?: boolean
 }
 
 export interface Ad extends Omit<AdRow, 'document'>, AdDocument {}
@@ -72,6 +76,9 @@ const read = (store: Store, where: string, ...values: string[]): Ad[] =>
 
 /** The newest first. */
 export const adsOf = (store: Store, workspaceId: string) => read(store, 'ads.workspace_id = ?', workspaceId)
+
+/** A network may take so long before it knows an ad that it runs. */
+export const MAKING_MS = 10 * 60 * 1000
 
 /** Shown to nobody any more. */
 export const STOPPED = ['cancelled', 'failed', 'paused', 'completed', 'rejected', 'error', 'archived']

@@ -8,7 +8,7 @@ import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { uploadFolder } from '../media/uploads.ts'
 import { followPosts } from '../social/follow-posts.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
-import { startZernio, type ZernioStandIn } from '../testing/zernio/stand-in.ts'
+import { STRANGERS_KEY, startZernio, type ZernioStandIn } from '../testing/zernio/stand-in.ts'
 import { followAds } from './follow-ads.ts'
 
 const TODAY = '2026-03-28'
@@ -317,6 +317,63 @@ it('stops an ad itself whose last day has passed', async () => {
     ads: [{ quorvane: { lastError: 'Its last day has passed. So it was paused.' } }],
   })
 })
+
+it.each([
+  ['was paused here, and switched on again at its network', 'paused'],
+  ['is of a profile that is no longer chosen', 'active'],
+])('counts and stops an ad that %s', async (_what, before) => {
+  await run(launch())
+  const [ad] = zernio.ads.ads
+  if (before === 'paused') await at.founder.pauseAd({ ...own, input: { providerAdId: 'ad-1' } })
+  else ad!.profileId = 'another'
+  Object.assign(ad!, { status: 'active', schedule: {}, days: [{ date: '2026-04-02', spend: 20 }] })
+  today = '2026-04-11'
+  await followAds(at.services)
+  expect(ad!.status).toBe('paused')
+  expect((await at.founder.getAdCeiling(own)).spentCents).toBe(2000)
+  // Nobody looks after it any more.
+  await followAds(at.services)
+  zernio.requests.length = 0
+  await followAds(at.services)
+  expect(zernio.requests).toEqual([])
+})
+
+it('frees the money of an ad that was deleted at its network, and pauses none that is gone', async () => {
+  await run(launch())
+  zernio.ads.ads.length = 0
+  time = '09:10'
+  await at.founder.pauseAd({ ...own, input: { providerAdId: 'ad-1' } })
+  expect((await at.founder.getAdCeiling(own)).committedCents).toBe(0)
+  await expect(at.founder.pauseAd({ ...own, input: { providerAdId: 'theirs' } })).rejects.toThrow('not found')
+})
+
+it.each([
+  ['the key expired', 401],
+  ['the key is another customer’s', null],
+])(
+  'tells the founder once that an ad can’t be followed when %s, and holds its money',
+  async (_why, status) => {
+    await run(launch())
+    time = '09:10'
+    const refuse = () => status && zernio.faults.push({ on: 'GET /v1/ads', does: status })
+    const news = async () =>
+      (await at.founder.listNotifications({ workspaceId })).items.filter(({ title }) =>
+        title.includes('can’t be followed'),
+      ).length
+    const connect = (key: string) => at.founder.saveZernioConnection({ workspaceId, key })
+    for (const times of [1, 2]) {
+      refuse()
+      if (!status) await connect(STRANGERS_KEY)
+      await followAds(at.services)
+      await followAds(at.services)
+      expect(await news()).toBe(times)
+      expect((await at.founder.getAdCeiling(own)).committedCents).toBe(8000)
+      zernio.faults.length = 0
+      await connect(zernio.key)
+      await followAds(at.services)
+    }
+  },
+)
 
 it('counts today’s spending once, and in no other currency', async () => {
   const { adId } = await run(launch())

@@ -5,8 +5,9 @@ import { Refusal } from '../refusal.ts'
 import { requirePublishing } from '../social/publishing.ts'
 import { madeId } from '../store/record-id.ts'
 import { inWorkspace } from '../trpc.ts'
-import { adsOf } from './ad.ts'
+import { adsOf, findAd } from './ad.ts'
 import { isOn } from './ad-changes.ts'
+import { readOwnAd } from './own-ad.ts'
 import { bringInLine, ownAdFinder } from './read-report.ts'
 
 /** At once, by the founder's own press: it can only save money. */
@@ -16,7 +17,13 @@ export const pauseAd = inWorkspace
     const { store, workspace } = ctx
     const publishing = requirePublishing(ctx, workspace.id)
     const sent = await switchAd(publishing.access, input.providerAdId, 'paused')
-    if (sent.state === 'refused') throw new Refusal('BAD_REQUEST', sent.reason)
+    if (sent.state === 'refused') {
+      const own = adsOf(store, workspace.id).find(one => one.provider_ad_id === input.providerAdId)
+      // Nothing needs to be paused that was deleted there.
+      if (own && !(await readOwnAd(ctx, publishing, own)) && findAd(store, workspace.id, own.id).isOver)
+        return { paused: true }
+      throw new Refusal('BAD_REQUEST', sent.reason)
+    }
     // The network has the last word: a lost answer may hide a pause.
     const there = await readAd(publishing.access, input.providerAdId)
     if (isOn(there))

@@ -9,6 +9,7 @@ import { type OpenPublishing, requirePublishing } from '../social/publishing.ts'
 import type { Store } from '../store/store.ts'
 import { type Ad, adsOf, changeAd } from './ad.ts'
 import { approvedDailyCents, changesUnderWay, isOn } from './ad-changes.ts'
+import { hasEnded, readOwnAd } from './own-ad.ts'
 
 /** All ads with their figures of this month, which the ceiling is held against. */
 export async function readReport(services: Means, workspaceId: string) {
@@ -19,9 +20,12 @@ export async function readReport(services: Means, workspaceId: string) {
   const { access, profileId } = publishing
   const report = await readAds(access, { profileId, ...days })
   for (const ad of adsOf(store, workspaceId)) {
-    const there = onNetwork(report.ads, ad)
+    const listed = onNetwork(report.ads, ad)
+    const there = listed ?? (await readOwnAd(services, publishing, ad))
     if (!there) continue
-    if (there.spendCents || there.results) noteDays(store, ad, await readAdDays(access, there.id, days))
+    // What is told of a single ad is not of these days.
+    if (!listed || there.spendCents || there.results)
+      noteDays(store, ad, await readAdDays(access, there.id, days))
     await bringInLine(services, publishing, ad, there)
   }
   return report
@@ -79,6 +83,8 @@ export async function bringInLine(
       provider_ad_id: there.id,
       actualDailyCents: there.dailyBudgetCents ?? ad.dailyBudgetCents,
       lastError: there.rejection ?? lastError,
+      isOver: (hasEnded(store, ad) && !isOn(there)) || undefined,
+      isUnfollowed: undefined,
     }),
   )
   return fault && lastError
@@ -108,6 +114,3 @@ const isApproved = (store: Store, ad: Ad, dailyCents: number) =>
   changesUnderWay(store, ad.workspace_id).some(
     change => change.adId === ad.id && approvedDailyCents(change) === dailyCents,
   )
-
-/** Not every network takes an end for a daily budget. */
-const hasEnded = (store: Store, { endsAt }: Ad) => endsAt !== null && endsAt <= store.now().toISOString()

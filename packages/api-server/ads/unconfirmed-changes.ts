@@ -5,12 +5,10 @@ import type { Services } from '../context.ts'
 import { settle, tellFounder } from '../decisions/execution.ts'
 import { fromNow } from '../store/from-now.ts'
 import type { Store } from '../store/store.ts'
-import { findAd } from './ad.ts'
+import { findAd, MAKING_MS } from './ad.ts'
 import { hasHappened, settlementOf } from './ad-changes.ts'
 import type { AdPayload } from './ad-payload.ts'
 import { onNetwork, readReport } from './read-report.ts'
-
-const MAKING_MS = 10 * 60 * 1000
 
 /** The oldest first. */
 const unconfirmedChanges = (store: Store, workspaceId: string) =>

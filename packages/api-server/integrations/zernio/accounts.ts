@@ -46,6 +46,24 @@ export const readAccountIds = (access: ZernioAccess): Promise<string[]> =>
     ({ accounts }) => accounts.map(({ _id }) => required(_id)),
   )
 
+/**
+ * Reads what was given to the service for these accounts. "Not found" says that it was deleted only where the key knows
+ * one of them: to another customer's key, everything is not found.
+ */
+export async function orGone<Found>(
+  access: ZernioAccess,
+  accountIds: readonly string[],
+  read: () => Promise<Found>,
+): Promise<Found | 'gone' | 'unknown'> {
+  try {
+    return await read()
+  } catch (cause) {
+    if (!(cause instanceof Refusal && cause.code === 'NOT_FOUND')) throw cause
+  }
+  const known = await readAccountIds(access)
+  return accountIds.some(id => known.includes(id)) ? 'gone' : 'unknown'
+}
+
 /** Every account of the five networks on a profile, with whether it can publish now. */
 export async function readAccounts(access: ZernioAccess, profileId: string): Promise<SocialAccount[]> {
   const [accounts, health] = await Promise.all([

@@ -1,10 +1,9 @@
 import { addDays, type PostSettings } from '@quorvane/operating-contracts'
 import { z } from 'zod'
-import { Refusal } from '../../refusal.ts'
 import { NoAnswer, noAnswerFrom } from '../outside/ask.ts'
 import { readPages } from '../outside/read-pages.ts'
 import { plainText } from '../plain-text.ts'
-import { readAccountIds } from './accounts.ts'
+import { orGone } from './accounts.ts'
 import { changeZernio, readZernio, type Sent, type ZernioAccess } from './ask-zernio.ts'
 import { idOfRecord, ourPlatform, theirKnownPlatform } from './words.ts'
 
@@ -190,22 +189,9 @@ export async function withdrawPost(access: ZernioAccess, post: GivenPost): Promi
   return now === 'unknown' ? { state: 'unconfirmed' } : sent
 }
 
-/**
- * A post that was given to the service. "Not found" says that it was deleted only where the key knows the accounts that
- * the post was for: to another customer's key, everything is not found.
- */
-export async function lookFor(
-  access: ZernioAccess,
-  { id, accountIds }: GivenPost,
-): Promise<NetworkPost | 'gone' | 'unknown'> {
-  try {
-    return await readPost(access, id)
-  } catch (cause) {
-    if (!(cause instanceof Refusal && cause.code === 'NOT_FOUND')) throw cause
-  }
-  const known = await readAccountIds(access)
-  return accountIds.some(id => known.includes(id)) ? 'gone' : 'unknown'
-}
+/** A post that was given to the service. */
+export const lookFor = (access: ZernioAccess, { id, accountIds }: GivenPost) =>
+  orGone(access, accountIds, () => readPost(access, id))
 
 /** Publishes again where a network refused. There is no key for it, so it is asked once. */
 export const retryPost = (access: ZernioAccess, id: string): Promise<Sent<{ post: NetworkPost }>> =>

@@ -7,6 +7,8 @@ export interface StandInAd {
   campaignName?: string
   platform: string
   status: string
+  /** Lists of another one don't tell it. */
+  profileId?: string
   platformAdAccountId: string
   budget: { amount: number; type: string }
   schedule?: { endDate?: string }
@@ -85,7 +87,8 @@ export function startAds(platformOf: (accountId: string) => string) {
       'GET',
       '/v1/ads',
       ({ query }) => {
-        const { rows, pagination } = paged(state.ads, query)
+        const listed = state.ads.filter(ad => !ad.profileId || ad.profileId === query.profileId)
+        const { rows, pagination } = paged(listed, query)
         return {
           ads: rows.map(ad => told(ad, query)),
           pagination,
