@@ -24,12 +24,18 @@ type SummaryRow = Pick<
   | 'cancelled_at'
   | 'updated_at'
   | 'initiative_id'
-> & { initiative_title: string | null; initiative_objective: string | null; run_status: RunStatus | null }
+> & {
+  initiative_title: string | null
+  initiative_objective: string | null
+  run_status: RunStatus | null
+  error: string | null
+}
 
 /** Without the diffs, which may be large and which no list shows. */
 const SUMMARIES = `SELECT b.id, b.title, b.objective,
     b.working_directory, b.engine, own.completed_at, own.cancelled_at, b.updated_at,
-    b.initiative_id, i.title AS initiative_title, i.objective AS initiative_objective, ${LATEST_RUN}
+    b.initiative_id, i.title AS initiative_title, i.objective AS initiative_objective, ${LATEST_RUN},
+    (SELECT error FROM runs r WHERE r.conversation_id = b.id ORDER BY r.rowid DESC LIMIT 1) AS error
   FROM ${BUILDS} LEFT JOIN conversations i ON i.id = b.initiative_id`
 
 export const listBuilds = (store: Store, workspaceId: string, completed: boolean): BuildSessionSummary[] =>
@@ -47,6 +53,7 @@ const buildSummary = (row: SummaryRow): BuildSessionSummary => ({
   workingDirectory: row.working_directory,
   engine: row.engine,
   status: buildStatus(row),
+  failure: row.error,
   updatedAt: row.updated_at,
   initiative: row.initiative_id
     ? {

@@ -30,6 +30,13 @@ export function waitsFor(store: Store, build: OwnRecord & { id: string }): strin
 export const hasBegun = (store: Store, id: string) =>
   !!store.get('SELECT 1 FROM runs WHERE conversation_id = ?', id)
 
+/** Neither it nor its task has ended. */
+export function isToBuild(store: Store, { id }: { id: string }): boolean {
+  const build = buildById(store, id)
+  const isOver = `SELECT 1 FROM work_items WHERE id = ? AND status IN ('done', 'cancelled')`
+  return !hasEnded(build) && !(build.task_id && store.get(isOver, build.task_id))
+}
+
 type Talk = Pick<ConversationRow, 'id' | 'initiative_id'>
 
 /** It asked for a change of the plan, and has no answer yet or is held before it could hear it. */

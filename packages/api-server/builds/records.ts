@@ -21,6 +21,8 @@ export interface BuildSessionSummary {
   workingDirectory: string | null
   engine: Engine
   status: BuildStatus
+  /** Why its latest turn failed. */
+  failure?: string | null
   updatedAt: string
   initiative: { id: string; title: string } | null
 }

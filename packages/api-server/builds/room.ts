@@ -11,7 +11,7 @@ import { saveGoal } from '../work/save-goal-tool.ts'
 import { saveTask } from '../work/save-task-tool.ts'
 import { designSituation } from './build-design.ts'
 import { build } from './instructions.ts'
-import { awaitsPlanChange, mayBegin } from './may-begin.ts'
+import { awaitsPlanChange, isToBuild, mayBegin } from './may-begin.ts'
 import { reopenBuild } from './one-at-a-time.ts'
 import { buildById, hasEnded } from './own-record.ts'
 import { followTurn } from './settle-task.ts'
@@ -40,6 +40,7 @@ export const buildRoom: Room = {
   mayBegin,
   isOff: (store, { id }) => hasEnded(buildById(store, id)),
   reopen: reopenBuild,
+  resumes: isToBuild,
   awaitsFounder: awaitsPlanChange,
   turnChanged: followTurn,
   finished: tellInitiative,

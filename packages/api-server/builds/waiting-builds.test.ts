@@ -146,3 +146,34 @@ it('takes its task along, so that the home screen says what waits for review', a
   await end(again)
   expect(await status()).toBe('blocked')
 })
+
+it('goes on by itself after the window was closed: on its own device, and once', async () => {
+  const { client } = founder
+  const sessionId = await build(first, 'Write the prices')
+  await until(() => isAtWork(sessionId))
+  const { executionId } = device.heard.findLast(item => item.kind === 'offer')!
+  const { messages } = device.turns.find(turn => turn.sessionId === sessionId)!
+  const heard = { kind: 'heard' as const, messageIds: messages.map(({ id }) => id) }
+  await client.reportRunnerTurn.mutate({ executionId, entries: [heard] })
+  const outcome = { kind: 'failed', message: 'Closed.', reason: 'device-gone' } as const
+  await client.answerRunnerWork.mutate({ executionId, outcome })
+  device.disconnect()
+  await connectDevice(client, { deviceId: 'other' })
+  const { status, runFailure } = await client.getBuildSession.query({ sessionId })
+  expect([status, runFailure?.message]).toEqual(['FAILED', expect.stringContaining('goes on by itself')])
+  // Its initiative needn't do anything about it.
+  expect((await mission()).events.filter(({ type }) => type === 'error')).toEqual([])
+
+  const back = await connectDevice(client)
+  const resumed = () => back.turns.filter(turn => turn.sessionId === sessionId)
+  await until(() => resumed().length)
+  expect(resumed()[0]!.messages.map(({ content }) => content)).toEqual([
+    'Quorvane is open again. Go on from where the work stands now.',
+  ])
+  // The application ended under it a second time.
+  await connectDevice(client)
+  expect(await client.getBuildSession.query({ sessionId })).toMatchObject({
+    status: 'FAILED',
+    runFailure: { message: expect.stringContaining('Send a message to go on') },
+  })
+})

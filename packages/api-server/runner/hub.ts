@@ -7,7 +7,7 @@ import { ownerOf } from '../store/owned.ts'
 import { isStorageFault, type Store } from '../store/store.ts'
 import { Device, Devices } from './devices.ts'
 import { NO_DESKTOP, NO_DEVICE } from './hindrance.ts'
-import { type OpenWork, openWork, waits } from './open-work.ts'
+import { type OpenWork, openWork, takeUpAgain, waits } from './open-work.ts'
 import { Questions } from './questions.ts'
 import type { RunnerItem, RunnerSignal, RunnerWork } from './records.ts'
 import type { DeviceInfo, Home, InHand, Outcome, QuestionOptions, Runners } from './runners.ts'
@@ -73,6 +73,7 @@ export class RunnerHub implements Runners {
       const isQuestion = (id: string) => this.#questions.isOpen(id)
       for (const missed of missedSignals(this.#store, device, has.asking, isQuestion)) device.send(missed)
       this.#offerAll(accountId)
+      attempt(() => takeUpAgain(this.#store, accountId, info))
       yield* items
     } finally {
       this.#devices.remove(device)

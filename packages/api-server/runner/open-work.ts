@@ -3,6 +3,7 @@ import { notFound, Refusal } from '../refusal.ts'
 import { owned } from '../store/owned.ts'
 import type { Store } from '../store/store.ts'
 import type { DeviceWork, Taker, WorkRow } from './device-work.ts'
+import type { DeviceInfo } from './runners.ts'
 import { WORKS } from './works.ts'
 
 export interface OpenWork {
@@ -21,6 +22,11 @@ export const openWork = (store: Store, where: string, ...values: string[]): Open
       )
       .map(row => ({ work, row })),
   )
+
+export function takeUpAgain(store: Store, accountId: string, { deviceId, capabilities }: DeviceInfo) {
+  for (const work of WORKS as DeviceWork[])
+    if (capabilities.includes(work.needs)) work.back?.(store, accountId, deviceId)
+}
 
 export const waits = ({ work, row }: { work: DeviceWork; row: WorkRow }) => row.status === work.waits
 

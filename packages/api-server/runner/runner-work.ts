@@ -4,7 +4,7 @@ import { conversationById } from '../conversations/conversation.ts'
 import { owned } from '../store/owned.ts'
 import { idOf, madeId } from '../store/record-id.ts'
 import { signedIn } from '../trpc.ts'
-import { FOLDER_GONE, type RunRow, TOOL_AWAY } from '../turns/run.ts'
+import { DEVICE_GONE, FOLDER_GONE, type RunRow, TOOL_AWAY } from '../turns/run.ts'
 import { takeWords } from '../turns/speak.ts'
 import { touchConversation } from '../turns/touch-conversation.ts'
 import { claimWork, findWork } from './open-work.ts'
@@ -65,7 +65,7 @@ const outcome = z.discriminatedUnion('kind', [
   z.object({
     kind: z.literal('failed'),
     message: z.string().max(20_000),
-    reason: z.enum([FOLDER_GONE, TOOL_AWAY]).optional(),
+    reason: z.enum([FOLDER_GONE, TOOL_AWAY, DEVICE_GONE]).optional(),
     /** When the agent tool serves again. */
     until: z.iso.datetime().optional(),
   }),

@@ -2,7 +2,8 @@ import { type ConversationRow, conversationById } from '../conversations/convers
 import { roomOf } from '../conversations/room.ts'
 import type { Store } from '../store/store.ts'
 import { endTurn } from '../turns/end-turn.ts'
-import type { RunRow, TurnEnd } from '../turns/run.ts'
+import { DEVICE_BACK, resumeTurns } from '../turns/resume-turns.ts'
+import { DEVICE_GONE, type RunRow, type TurnEnd } from '../turns/run.ts'
 import { hasWaitingWords, takeWords } from '../turns/speak.ts'
 import { touchConversation } from '../turns/touch-conversation.ts'
 import type { DeviceWork } from './device-work.ts'
@@ -61,15 +62,21 @@ export const turnWork: DeviceWork<'turn', RunRow, TurnRequest> = {
             until: told.until,
           },
     ),
-  lost: (store, id) =>
+  lost(store, id) {
+    const error = 'The device stopped during this turn. Send a message to go on.'
+    const { trigger_source } = store.get<RunRow>('SELECT * FROM runs WHERE id = ?', id)!
+    // Work that may itself be what ends the application begins again once, not with every start.
     end(store, id, {
       status: 'Failed',
-      error: 'The device stopped during this turn. Send a message to go on.',
-    }),
+      error,
+      ...(trigger_source !== DEVICE_BACK && { reason: DEVICE_GONE }),
+    })
+  },
   unserved(store, run, device) {
     const why = hindrance(device)
     if (why && !roomOf(conversationById(store, run.conversation_id).kind).waits)
-      end(store, run.id, { status: 'Failed', error: why })
+      end(store, run.id, { status: 'Failed', error: why, reason: DEVICE_GONE })
   },
+  back: resumeTurns,
   hasWords: (store, run) => hasWaitingWords(store, run.conversation_id),
 }

@@ -93,6 +93,7 @@ it('never edits a step that founders’ folders have taken', () => {
     'ddf2083948fc7403',
     'e54106f2e1755b51',
     '5ab07fbebdddd810',
+    'ef1dc1182d942e3e',
   ])
 })
 

@@ -890,4 +890,8 @@ export const MIGRATIONS = [
   -- A new approval mode for videos applies to what is asked for from then on.
   ALTER TABLE creative_policies ADD COLUMN mode_since TEXT;
   `,
+  `
+  -- Each device that connects asks for the turns that ended for want of it.
+  CREATE INDEX turns_without_device ON runs (conversation_id) WHERE exit_reason = 'device-gone';
+  `,
 ]

@@ -3,7 +3,7 @@ import { roomOf, routeOf } from '../conversations/room.ts'
 import { notify, settle } from '../notifications/notify.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { firstLine, replyOfTurn } from './last-reply.ts'
-import type { RunRow, TurnEnd } from './run.ts'
+import { DEVICE_GONE, type RunRow, type TurnEnd } from './run.ts'
 import { COMMAND, hasWaitingWords, mayBegin, startTurn } from './speak.ts'
 import { touchConversation } from './touch-conversation.ts'
 
@@ -15,6 +15,8 @@ const KIND = {
 } as const
 const WORDS = { Completed: '', AwaitingInput: '', Failed: 'Failed: ', Stopped: 'Stopped: ' }
 
+const RESUMES = 'Quorvane isn’t open on the machine that works on this. It goes on by itself once it is.'
+
 /** Ends an open turn once; messages that came meanwhile start the next one, unless the founder stopped it. */
 export function endTurn(store: Store, touch: Touch, runId: string, told: TurnEnd): boolean {
   const run = store.get<RunRow>('SELECT * FROM runs WHERE id = ? AND finished_at IS NULL', runId)
@@ -25,7 +27,8 @@ export function endTurn(store: Store, touch: Touch, runId: string, told: TurnEnd
   const awaits = run.waits_for_reply || room.awaitsFounder?.(store, conversation)
   const status = end.status === 'Completed' && awaits ? 'AwaitingInput' : end.status
   const at = store.now().toISOString()
-  const error = end.status === 'Failed' ? end.error : null
+  const resumes = end.status === 'Failed' && end.reason === DEVICE_GONE && room.resumes?.(store, conversation)
+  const error = end.status === 'Failed' ? (resumes ? RESUMES : end.error) : null
   const reason =
     end.status === 'Stopped' ? `stopped by ${end.by}` : end.status === 'Failed' ? (end.reason ?? null) : null
   store.run(
@@ -47,7 +50,7 @@ export function endTurn(store: Store, touch: Touch, runId: string, told: TurnEnd
   room.turnChanged?.(store, touch, conversation)
   withdrawPrompts(store, touch, run)
   const { quiet, route } = room.ended?.(store, conversation, run, end) ?? {}
-  if (!(end.status === 'Stopped' && end.by === 'close') && !quiet)
+  if (!(end.status === 'Stopped' && end.by === 'close') && !quiet && !resumes)
     notify(store, touch, run.workspace_id, {
       kind: KIND[status],
       title: `${WORDS[status]}${nameOf(conversation)}`,
@@ -59,7 +62,8 @@ export function endTurn(store: Store, touch: Touch, runId: string, told: TurnEnd
     startTurn(store, touch, conversation, 'queued message')
   else {
     touchConversation(store, touch, conversation, end.status === 'Stopped' ? runId : undefined)
-    if (status === 'Completed' || status === 'Failed') room.finished?.(store, touch, conversation, error)
+    if (status === 'Completed' || (status === 'Failed' && !resumes))
+      room.finished?.(store, touch, conversation, error)
   }
   return true
 }

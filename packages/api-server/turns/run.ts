@@ -25,7 +25,9 @@ export interface RunRow {
 export const FOLDER_GONE = 'folder-gone'
 /** Its agent tool serves nobody for now: it is out of its limit, signed out, offline or not there. */
 export const TOOL_AWAY = 'tool-away'
-export type FailureReason = typeof FOLDER_GONE | typeof TOOL_AWAY
+/** The device that had it was closed, asleep or lost, or none was there to take it. */
+export const DEVICE_GONE = 'device-gone'
+export type FailureReason = typeof FOLDER_GONE | typeof TOOL_AWAY | typeof DEVICE_GONE
 
 export type TurnEnd =
   | { status: 'Completed' }

@@ -39,7 +39,7 @@ export interface TurnContext {
 export interface TurnFailure {
   kind: 'failed'
   message: string
-  reason?: 'folder-gone' | 'tool-away'
+  reason?: 'folder-gone' | 'tool-away' | 'device-gone'
   /** When the agent tool serves again. */
   until?: string
 }
@@ -205,7 +205,9 @@ export function takeTurn(context: TurnContext) {
     }
     await reporter.flush()
     if (end.kind === 'failed') return failureOf(end)
-    return failure === null ? { kind: 'completed' } : { kind: 'failed', message: failure }
+    return end.kind === 'stopped'
+      ? { kind: 'failed', message: CLOSED, reason: 'device-gone' }
+      : { kind: 'completed' }
   }
 
   return {

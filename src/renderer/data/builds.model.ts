@@ -57,6 +57,7 @@ export const mapBuildRow = (row: BuildSessionSummary): BuildRow => ({
   workingDirectory: row.workingDirectory,
   engine: row.engine,
   status: row.status,
+  ...(row.failure && { failure: row.failure }),
   updatedAt: isoTime(row.updatedAt),
   initiative: row.initiative,
 })

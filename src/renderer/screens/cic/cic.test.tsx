@@ -1,7 +1,7 @@
 import { screen, waitFor } from '@testing-library/react'
 import { expect, it } from 'vitest'
 import type { Answers } from '../../testing/api-stub.ts'
-import { actionRecord, missionSummary } from '../../testing/records.ts'
+import { actionRecord, buildRecord, missionSummary } from '../../testing/records.ts'
 import { renderScreen } from '../../testing/render-screen.tsx'
 import { Cic } from './Cic.tsx'
 import { newsSinceYesterday } from './news.ts'
@@ -96,6 +96,22 @@ it('does not say that nothing waits above a task that does', async () => {
   expect(await screen.findByText('A task is in review and waits on you.')).toBeVisible()
   await waitFor(() => expect(screen.queryByText('Loading decisions…')).toBeNull())
   expect(screen.queryByText('Nothing waiting on you.')).toBeNull()
+})
+
+it('names the Builds that failed, and those of closed initiatives that wait for a reply', () => {
+  const initiative = { id: 'closed', title: 'Season' }
+  const missions = [missionSummary({ id: 'closed', stage: 'Resolved' }), missionSummary({ id: 'open' })]
+  const { attention } = buildCicOverview(missions, [], null, [
+    buildRecord({ id: 'b1', title: 'Prices', status: 'AWAITING_INPUT', initiative }),
+    // Its initiative's own row names it.
+    buildRecord({ id: 'b2', status: 'AWAITING_INPUT', initiative: { id: 'open', title: 'Goes on' } }),
+    buildRecord({ id: 'b3', title: 'Letters', status: 'FAILED', failure: 'The disk is full.', initiative }),
+    buildRecord({ id: 'b4', status: 'STOPPED' }),
+  ])
+  expect(attention).toMatchObject([
+    { title: 'Prices', context: 'Season', href: '/build/b1', actionLabel: 'Reply' },
+    { title: 'Letters', context: 'Season', detail: 'The disk is full.', href: '/build/b3' },
+  ])
 })
 
 it('leads to a Build without an initiative that waits for a reply', async () => {

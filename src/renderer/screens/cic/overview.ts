@@ -36,16 +36,18 @@ export function buildCicOverview(
   // The queue shows them itself.
   const designs = new Set(queue.flatMap(row => (row.kind === 'design' ? `design-${row.jobId}` : [])))
   const prompting = new Set(queue.flatMap(row => (row.kind === 'prompt' && row.prompt.build?.id) || []))
-  // The board knows only the Builds of initiatives.
-  const alone = builds.filter(
-    ({ id, status, initiative }) => !initiative && status === 'AWAITING_INPUT' && !prompting.has(id),
+  // The rows above name those of initiatives that go on.
+  const isNamed = ({ initiative }: BuildSessionSummary) => open.some(({ id }) => id === initiative?.id)
+  const asking = builds.filter(
+    build => build.status === 'AWAITING_INPUT' && !isNamed(build) && !prompting.has(build.id),
   )
   return {
     attention: [
       ...setup(missions, company),
       ...support(queue),
       ...open.flatMap(row => attentionOf(row, decides.has(row.id))).filter(({ id }) => !designs.has(id)),
-      ...alone.map(replyToBuild),
+      ...asking.map(build => ({ ...replyToBuild(build), ...contextOf(build) })),
+      ...builds.filter(({ status }) => status === 'FAILED').map(failedBuild),
     ],
     inProgress: open.filter(row => row.latestRun?.status !== 'Failed').map(mapBoardMission),
   }
@@ -108,6 +110,19 @@ const replyToBuild = ({ id, title }: { id: string; title: string }): AttentionIt
   href: `/build/${id}`,
   actionLabel: 'Reply',
   tone: 'amb',
+})
+
+const contextOf = ({ initiative }: BuildSessionSummary) => initiative && { context: initiative.title }
+
+const failedBuild = (build: BuildSessionSummary): AttentionItem => ({
+  id: `blocked-${build.id}`,
+  kind: 'blocked',
+  title: build.title,
+  ...contextOf(build),
+  detail: build.failure?.trim() || 'This Build failed before finishing.',
+  href: `/build/${build.id}`,
+  actionLabel: 'Open Build',
+  tone: 'crit',
 })
 
 const DESIGNING = ['queued', 'running', 'review']
