@@ -1,20 +1,17 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import { nodeHTTPRequestHandler } from '@trpc/server/adapters/node-http'
-import { keepAdsInLine } from './ads/follow-ads.ts'
 import { applicationSession } from './auth/application-session.ts'
 import { authRoutes, type Mailer } from './auth/auth-routes.ts'
 import { type Account, findSession, isFirstAccount, type Session } from './auth/sessions.ts'
 import { terminalMailer } from './auth/terminal-mailer.ts'
-import { keepTime } from './automations/begin-due-runs.ts'
 import { completeBuiltInAgents } from './automations/built-in-agents.ts'
 import { type BriefMailer, briefPost } from './automations/mail-briefs.ts'
 import { receiveEvent } from './automations/receive-event.ts'
-import { keepCasesCurrent } from './cases/keep-cases-current.ts'
+import { startClocks } from './clocks.ts'
 import type { Context, Services } from './context.ts'
 import { openRooms } from './conversations/room.ts'
 import { ROOMS } from './conversations/rooms.ts'
-import { keepGenerating } from './creative/follow-generations.ts'
-import { keepDispatching, recoverExecutions } from './decisions/execution.ts'
+import { recoverExecutions } from './decisions/execution.ts'
 import { type Executor, executorsOf } from './decisions/executor.ts'
 import { EXECUTORS } from './decisions/executors.ts'
 import { FOLLOWERS } from './happenings/followers.ts'
@@ -26,23 +23,17 @@ import { listenOn } from './http/listen.ts'
 import { blocked, requestOrigin } from './http/origin-rule.ts'
 import { serveRenderer } from './http/renderer-files.ts'
 import { tokenOf } from './http/session-token.ts'
-import { keepMeasured } from './insights/measure.ts'
 import { FAL } from './integrations/fal/ask-fal.ts'
 import { GMAIL } from './integrations/gmail-connection.ts'
-import { keepConnectionsChecked } from './integrations/keep-checked.ts'
 import { LINEAR_ADDRESS } from './integrations/linear/ask-linear.ts'
 import { ZERNIO_ADDRESS } from './integrations/zernio/ask-zernio.ts'
 import { dropOrphanedFiles } from './media/orphaned-files.ts'
 import { serveLogo, serveMedia } from './media/serve-media.ts'
 import { measureFilms, receiveUpload } from './media/uploads.ts'
-import { keepObserving } from './observations/begin-check.ts'
 import { answerProof } from './own-server/answer.ts'
 import { openKey } from './own-server/key.ts'
-import { keepReleasing } from './productions/release-takes.ts'
-import { keepProducing } from './programs/keep-producing.ts'
 import { appRouter } from './router.ts'
 import { RunnerHub } from './runner/hub.ts'
-import { keepPostsCurrent } from './social/follow-posts.ts'
 import { Store } from './store/store.ts'
 import type { WebsiteReader } from './workspaces/records.ts'
 
@@ -195,7 +186,7 @@ export function createApiServer(options: ApiServerOptions): ApiServer {
     contextOf: request => contextOf(request, sessionOf(request)?.account ?? null),
   })
 
-  let stopClock = () => {}
+  let stopClocks = () => {}
   return {
     services,
     async listen() {
@@ -205,29 +196,14 @@ export function createApiServer(options: ApiServerOptions): ApiServer {
       recoverExecutions(services)
       void measureFilms(store).catch(cause => console.error('[media] Films could not be measured:', cause))
       completeBuiltInAgents(store)
-      const clocks = [
-        keepTime(store, options.mailBrief && briefPost(store, options.mailBrief)),
-        keepCasesCurrent(services),
-        keepDispatching(services),
-        keepConnectionsChecked(services),
-        keepPostsCurrent(services),
-        keepAdsInLine(services),
-        keepObserving(services),
-        keepGenerating(services),
-        keepReleasing(services),
-        keepProducing(services),
-        keepMeasured(services),
-      ]
-      stopClock = () => {
-        for (const stop of clocks) stop()
-      }
+      stopClocks = startClocks(services, options.mailBrief && briefPost(store, options.mailBrief))
       return address
     },
     /** Ends streams at once, lets answers under way finish, then closes the records. */
     async close() {
       const closed = new Promise(resolve => server.close(resolve))
       services.runners.close()
-      stopClock()
+      stopClocks()
       endStreams(() => true)
       const deadline = Date.now() + 3000
       while (open.size && Date.now() < deadline) await new Promise(resolve => setTimeout(resolve, 10))

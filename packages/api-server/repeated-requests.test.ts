@@ -3,27 +3,11 @@
 import { emptySalesLead } from '@quorvane/operating-contracts'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { type ZodType, z } from 'zod'
-import { appRouter } from './router.ts'
 import { exampleInput, shortestInput } from './testing/example-input.ts'
 import { type Caller, type Filled, fillWorkspace } from './testing/fill-workspace.ts'
 import { choicesOf } from './testing/own-input.ts'
 import { type Requests, startCompanies } from './testing/requests/company.ts'
-import { ofConnections } from './testing/requests/connections.ts'
-import { ofFilms } from './testing/requests/films.ts'
-import { ofNetworks } from './testing/requests/networks.ts'
-import { ofRooms } from './testing/requests/rooms.ts'
-
-/** What the schema of a procedure can't tell: records that belong together, in the state that it needs. */
-const PREPARED: Requests = { ...ofRooms, ...ofNetworks, ...ofConnections, ...ofFilms }
-
-/** What others need goes last. */
-const ENDS = /^(cancel|close|stop|resolve|remove|disable|withdraw|clear|restart|answer)/
-const turnOf = (name: string) => (name === 'deleteWorkspace' ? 2 : Number(ENDS.test(name)))
-const mutations = Object.entries(
-  appRouter._def.procedures as unknown as Record<string, { _def: { inputs: ZodType[]; type: string } }>,
-)
-  .filter(([, { _def }]) => _def.type === 'mutation')
-  .sort(([a], [b]) => turnOf(a) - turnOf(b))
+import { MUTATIONS, PREPARED } from './testing/requests/prepared.ts'
 
 let companies: Awaited<ReturnType<typeof startCompanies>>
 let founder: Caller
@@ -63,7 +47,7 @@ async function inputsOf(name: string, schemas: ZodType[]) {
 }
 
 describe('a request that comes again makes nothing new', () => {
-  it.each(mutations)('%s', async (name, { _def: { inputs } }) => {
+  it.each(MUTATIONS)('%s', async (name, { _def: { inputs } }) => {
     const call = founder[name as keyof Caller] as unknown as (input: unknown) => Promise<unknown>
     const answerTo = (input: unknown) => call(input).then(answer => ({ answer: answer ?? null }))
     const refusals: unknown[] = []

@@ -3,18 +3,25 @@ import type { Store } from '../store/store.ts'
 import { type Choose, recordsIn } from './example-input.ts'
 import type { Filled } from './fill-workspace.ts'
 
+export type Place = Pick<Filled, 'workspaceId' | 'workspaceSlug'>
+
 /** Every value that a workspace holds in a "table.column". */
-export function valuesIn(store: Store, place: string, { workspaceId, workspaceSlug }: Filled): string[] {
+export function heldIn(store: Store, place: string, { workspaceId, workspaceSlug }: Place): string[] {
   const [table, column] = place.split('.')
   if (table === 'workspaces') return [column === 'slug' ? workspaceSlug : workspaceId]
-  const values = store
+  return store
     .all<{ value: string }>(
       `SELECT ${column} AS value FROM ${table} WHERE workspace_id = ? ORDER BY rowid`,
       workspaceId,
     )
     .map(row => row.value)
+}
+
+/** The same of a workspace that has something everywhere. */
+export function valuesIn(store: Store, place: string, target: Place): string[] {
+  const values = heldIn(store, place, target)
   if (!values.length)
-    throw new Error(`fillWorkspace makes nothing in ${table}, so nobody can try to reach it.`)
+    throw new Error(`fillWorkspace makes nothing in ${place}, so nobody can try to reach it.`)
   return values
 }
 
