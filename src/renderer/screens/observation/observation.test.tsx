@@ -232,6 +232,24 @@ it('lets a measure report on no promise of an initiative that it left', async ()
   expect(signal()).toHaveTextContent('Not bound to a signal')
 })
 
+it('says that the initiative was closed meanwhile', async () => {
+  let initiatives = [{ id: 'm1', title: 'Tea', signals: [] }]
+  const { queryClient } = renderScreen(
+    <ObservationEditor />,
+    {
+      listObservations: () => ({ ...list, initiatives }),
+      getAccountSettings: { timezone: 'UTC' } as never,
+    },
+    { route: '/observe/new?missionId=m1', path: '/observe/new' },
+  )
+  await screen.findByRole('button', { name: 'Save as planned' })
+  const initiative = () => screen.getByRole('combobox', { name: 'Observation Initiative' })
+  await expect.poll(initiative).toHaveTextContent('Tea')
+  initiatives = []
+  await act(() => queryClient.invalidateQueries())
+  expect(initiative()).toHaveTextContent('Closed Initiative')
+})
+
 it('is one observation, edited after the first answer got lost', async () => {
   let tries = 0
   const { user, called, address } = renderScreen(

@@ -63,6 +63,8 @@ export function ScheduleSide({ config, list, onChange }: FormProps) {
       <SelectField
         label={<Named words="Initiative (optional)" name="Observation Initiative" />}
         value={observation.missionId ?? ''}
+        // Only open ones are offered; what one reached may still be observed.
+        placeholder={list ? 'Closed Initiative' : 'Loading…'}
         options={[
           { value: '', label: 'Standalone observation' },
           ...(list?.initiatives ?? []).map(({ id, title }) => ({
