@@ -4,6 +4,7 @@ import { keepCasesCurrent } from './cases/keep-cases-current.ts'
 import type { Services } from './context.ts'
 import { keepGenerating } from './creative/follow-generations.ts'
 import { keepDispatching } from './decisions/execution.ts'
+import { keepCasesFed } from './inbox/follow-cases.ts'
 import { keepMeasured } from './insights/measure.ts'
 import { keepConnectionsChecked } from './integrations/keep-checked.ts'
 import { keepObserving } from './observations/begin-check.ts'
@@ -16,6 +17,7 @@ export function startClocks(services: Services, mailBriefs?: () => Promise<void>
   const clocks = [
     keepTime(services.store, mailBriefs),
     keepCasesCurrent(services),
+    keepCasesFed(services),
     keepDispatching(services),
     keepConnectionsChecked(services),
     keepPostsCurrent(services),

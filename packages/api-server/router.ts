@@ -86,8 +86,9 @@ import {
   sendInboxReply,
 } from './inbox/answer-thread.ts'
 import { getInboxThread } from './inbox/get-thread.ts'
+import { hideInboxComment } from './inbox/hide-comment.ts'
 import { listInbox } from './inbox/list-inbox.ts'
-import { attachInboxLead, hideInboxComment, makeInboxCase, setInboxThreadState } from './inbox/sort-thread.ts'
+import { attachInboxLead, makeInboxCase, setInboxThreadState } from './inbox/sort-thread.ts'
 import { closeMission, resolveMission } from './initiatives/close-mission.ts'
 import { getDiscussionHandoff } from './initiatives/discussion-handoff.ts'
 import { getMission } from './initiatives/get-mission.ts'

@@ -1,4 +1,5 @@
 import { IS_SUPPORT } from '../cases/investigation.ts'
+import { letGoOfLook } from '../cases/wake-support.ts'
 import type { Follower } from '../happenings/happening.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { stopTurns } from '../turns/stop-turns.ts'
@@ -31,19 +32,14 @@ export const automationFollower = {
   audience: { paused: rest, resumed: reschedule },
   case: {
     /** The support agent works on it for the customer's sake alone; the founder's own agents may still count it. */
-    closed(store, touch, { id, workspace_id }) {
-      const agents = `SELECT a.id FROM automations a WHERE a.workspace_id = ? AND ${IS_SUPPORT}`
-      store.run(
-        `DELETE FROM automation_events WHERE conversation_id IS NULL AND payload ->> 'caseId' = ? AND automation_id IN (${agents})`,
-        id,
-        workspace_id,
-      )
+    closed(store, touch, row) {
+      letGoOfLook(store, row)
       const looks = store.all<{ id: string }>(
-        `SELECT c.id FROM investigations i JOIN conversations c ON c.id = i.id WHERE i.case_id = ? AND c.subject_id IN (${agents})`,
-        id,
-        workspace_id,
+        `SELECT c.id FROM investigations i JOIN conversations c ON c.id = i.id
+         JOIN automations a ON a.id = c.subject_id AND ${IS_SUPPORT} WHERE i.case_id = ?`,
+        row.id,
       )
-      for (const look of looks) stopTurns(store, touch, look.id, 'close')
+      for (const { id } of looks) stopTurns(store, touch, id, 'close')
     },
   },
 } satisfies Follower

@@ -8,7 +8,7 @@ import { signedIn } from '../trpc.ts'
 import { bugBuildOf } from './bug-build.ts'
 import { type CaseMessageRow, type CaseRow, findOwnCase, messagesOfCase } from './case.ts'
 import { type CaseEventRow, eventsOfCase } from './case-events.ts'
-import { unavailableSince } from './known-sources.ts'
+import { INBOX, unavailableSince } from './known-sources.ts'
 import { identityOf } from './list-cases.ts'
 import type { CaseActionLink, CaseRecord, TriageDigest } from './records.ts'
 
@@ -34,7 +34,12 @@ export const getCase = signedIn
       missionId: initiative?.id ?? null,
       triage,
       source: row.source
-        ? { topic: row.topic, lastSyncedAt: row.synced_at, unavailableAt: unavailableSince(store, row) }
+        ? {
+            topic: row.topic,
+            lastSyncedAt: row.synced_at,
+            unavailableAt: unavailableSince(store, row),
+            threadId: row.source === INBOX ? row.external_id : null,
+          }
         : null,
       sourceRevision: row.source_revision,
       work: {

@@ -22,6 +22,9 @@ export interface KnownSource {
 const MAILBOX = 'mailto:'
 export const isMailbox = (address: string) => address.startsWith(MAILBOX)
 
+/** For a case that was made of a thread of the social inbox: it goes on there, and is answered there. */
+export const INBOX = 'inbox'
+
 /** The tool server goes first where both are connected. */
 export function supportSourcesOf(store: Store, workspaceId: string): KnownSource[] {
   const [server] = connectionsOf(store, workspaceId, 'company-mcp')
@@ -55,6 +58,7 @@ const sourceOf = (store: Store, row: CaseRow) =>
 
 /** Since when a case's source can't be reached; null while it can. */
 export function unavailableSince(store: Store, row: CaseRow): string | null {
+  if (row.source === INBOX) return null
   const source = sourceOf(store, row)
   if (!source) return row.synced_at ?? row.updated_at
   const check = JSON.parse(source.connection.last_check) as { at: string; error: string | null }

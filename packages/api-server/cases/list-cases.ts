@@ -3,7 +3,7 @@ import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import { type CaseRow, messagesOfCase } from './case.ts'
 import { investigationOf } from './investigation.ts'
-import { isMailbox } from './known-sources.ts'
+import { INBOX, isMailbox } from './known-sources.ts'
 import type { CasePage, ListedCase, SourceStatus } from './records.ts'
 
 const cursor = z
@@ -61,9 +61,9 @@ export const listCases = inWorkspace
     }
   })
 
-/** Where nobody else keeps a status, as in a mailbox, it is where the case stands here. */
+/** Where nobody else keeps a status, as in a mailbox or on a network, it is where the case stands here. */
 function statusOf({ source, source_status: said, state }: CaseRow): SourceStatus | null {
-  const isOurs = !source || isMailbox(source)
+  const isOurs = !source || source === INBOX || isMailbox(source)
   if (isOurs && state === 'resolved') return { value: 'closed', category: 'closed' }
   if (said) return JSON.parse(said) as SourceStatus
   return isOurs ? { value: 'open', category: 'open' } : null

@@ -3,7 +3,6 @@
 import type { SourceConversation } from '../integrations/tool-server/support-tools.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { type CaseRow, isSaidIn } from './case.ts'
-import { isMailbox } from './known-sources.ts'
 
 interface Place {
   workspaceId: string
@@ -17,13 +16,11 @@ export function followMovedSource(
   { workspaceId, source }: Place,
   conversations: SourceConversation[],
 ) {
-  const others = store
-    .all<{ source: string }>(
-      'SELECT DISTINCT source FROM cases WHERE workspace_id = ? AND source <> ?',
-      workspaceId,
-      source,
-    )
-    .filter(other => !isMailbox(other.source))
+  const others = store.all<{ source: string }>(
+    `SELECT DISTINCT source FROM cases WHERE workspace_id = ? AND source LIKE 'http%' AND source <> ?`,
+    workspaceId,
+    source,
+  )
   const isTheSame = (former: string) =>
     conversations.some(({ id, messages }) => {
       const known = store.get<Pick<CaseRow, 'id'>>(

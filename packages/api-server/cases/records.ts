@@ -97,7 +97,13 @@ export interface CaseRecord extends CaseIdentity {
   missionId: string | null
   triage: TriageDigest | null
   /** None for a case that was made here. */
-  source: { topic: string; lastSyncedAt: string | null; unavailableAt: string | null } | null
+  source: {
+    topic: string
+    lastSyncedAt: string | null
+    unavailableAt: string | null
+    /** The thread of the social inbox that it was made of. */
+    threadId?: string | null
+  } | null
   sourceRevision: string | null
   work: {
     revision: number

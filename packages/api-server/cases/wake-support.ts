@@ -4,12 +4,22 @@ import { randomUUID } from 'node:crypto'
 import { builtInOf } from '@quorvane/operating-contracts'
 import { type AutomationRow, configOf } from '../automations/automation.ts'
 import type { Store } from '../store/store.ts'
+import type { CaseRow } from './case.ts'
 import { supportSourcesOf } from './known-sources.ts'
 
 export const supportAgentsOf = (store: Store, workspaceId: string) =>
   store
     .all<AutomationRow>('SELECT * FROM automations WHERE workspace_id = ? ORDER BY rowid', workspaceId)
     .filter(row => builtInOf(configOf(row)) === 'support')
+
+/** What waited for the support agent in a case needs no look any more. */
+export const letGoOfLook = (store: Store, { id, workspace_id }: Pick<CaseRow, 'id' | 'workspace_id'>) =>
+  store.run(
+    `DELETE FROM automation_events WHERE conversation_id IS NULL AND payload ->> 'caseId' = ?
+     AND automation_id IN (SELECT value FROM json_each(?))`,
+    id,
+    JSON.stringify(supportAgentsOf(store, workspace_id).map(agent => agent.id)),
+  )
 
 interface News {
   caseId: string

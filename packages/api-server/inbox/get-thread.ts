@@ -33,7 +33,7 @@ import {
   isDone,
   lastWord,
   listedOf,
-  type Suggestion,
+  suggestionOf,
   type ThreadRow,
   wordsOf,
 } from './thread.ts'
@@ -81,7 +81,7 @@ async function readAgain(services: Services, row: ThreadRow): Promise<null> {
     one => one.state === 'unconfirmed' && one.goesTo.kind !== 'private' && stands(one, answers, words),
   )
   store.write(touch => {
-    keepThread(store, row.workspace_id, { ...place, listed: listedOf(row), words })
+    keepThread(store, touch, row.workspace_id, { ...place, listed: listedOf(row), words })
     // The network shows what it didn't confirm.
     for (const { executionId } of open) settle(services, touch, executionId, STANDS_THERE, 'source')
   })
@@ -95,7 +95,7 @@ function viewOf({ store }: Services, row: ThreadRow): Omit<InboxThreadView, 'con
   const words = withAnswers(wordsOf(row), answers, now)
   const open = openReply(answers)
   const draft = draftOf(row)
-  const { suggested = null, why = null } = JSON.parse(row.suggestion ?? '{}') as Partial<Suggestion>
+  const { suggested, why } = suggestionOf(row)
   return {
     thread: {
       id: row.id,

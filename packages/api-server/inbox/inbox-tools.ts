@@ -13,6 +13,7 @@ import {
   everyComment,
   findThread,
   isWaiting,
+  lastThere,
   lastWord,
   listedOf,
   putDraft,
@@ -60,9 +61,10 @@ export const readInboxTool = agentTool({
     return threadsOf(use.services.store, use.conversation.workspace_id)
       .map(row => {
         const listed = listedOf(row)
-        const last = lastWord(listed, wordsOf(row))
+        const words = wordsOf(row)
+        const last = lastWord(listed, words)
         const { platform, who } = listed
-        const waiting = isWaiting(row, listed, last)
+        const waiting = isWaiting(row, listed, words, last)
         return { threadId: row.id, kind: row.kind, platform, who, last, waiting, hasDraft: !!row.draft }
       })
       .sort((one, other) => Date.parse(other.last.at) - Date.parse(one.last.at))
@@ -97,7 +99,8 @@ export const draftReplyTool = agentTool({
     const isThere =
       words.kind === 'comments' && everyComment(words.comments).some(({ id }) => id === commentId)
     if (commentId && !isThere) throw new Refusal('NOT_FOUND', 'This comment was not found.')
-    putDraft(store, touch, row, { text, target: commentId ?? null, by: 'agent' })
+    const target = commentId ?? null
+    putDraft(store, touch, row, { text, target, by: 'agent', answers: lastThere(words, target) })
     changeThread(store, touch, row, {
       suggestion: JSON.stringify({ suggested: suggested ?? null, why: why ?? null }),
     })

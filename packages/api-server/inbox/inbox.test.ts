@@ -255,11 +255,11 @@ it('keeps the founder’s draft from agents, and from an older window', async ()
 it.each([
   ['read_social_inbox', { said: [{ text: expect.stringContaining('14 metre') }], cannotAnswer: null }],
   ['draft_inbox_reply', {}],
-])('lets an agent use %s on a message that the founder has not opened', async (tool, answer) => {
+])('lets an agent use %s on a message that the list could not read', async (tool, answer) => {
+  zernio.faults.push({ on: 'GET /v1/inbox/conversations/', does: 500, times: 2 })
   const { threadId } = await itemOf('conversation')
   const { sessionId } = await at.founder.startMission({ ...own, objective: 'Answer' })
   const use = (name: string) => at.agent.reports(sessionId, calls(name, { threadId, text: 'There is room.' }))
-  zernio.faults.push({ on: 'GET /v1/inbox/conversations/', does: 500, times: 1 })
   await expect(use('draft_inbox_reply')).rejects.toThrow('Zernio has trouble')
   expect(await use(tool)).toMatchObject([answer])
   clock += 24 * HOUR
@@ -294,6 +294,83 @@ it('is done until somebody writes again', async () => {
   zernio.inbox.conversations[0]!.messages.push({ ...first!, id: 'm2', createdAt: now().toISOString() })
   expect((await itemOf('conversation')).waiting).toBe(true)
   expect((await read()).thread.state).toBe('open')
+})
+
+it('keeps a message waiting that was only read on the phone, and drops a comment that was hidden', async () => {
+  const { conversations, commentedPosts } = zernio.inbox
+  const [talk] = conversations
+  const waits = async () => (await list()).items.filter(({ waiting }) => waiting).map(({ kind }) => kind)
+  talk!.isRead = true
+  expect(await waits()).toEqual(['conversation', 'comments'])
+  const { threadId } = await itemOf('comments')
+  await at.founder.hideInboxComment({ ...own, input: { threadId, commentId: 'c1' } })
+  expect(await waits()).toEqual(['conversation'])
+  // The service still tells the comment as it was.
+  commentedPosts[0]!.comments[0]!.isHidden = false
+  await at.founder.getInboxThread({ ...own, thread: { threadId } })
+  expect(await waits()).toEqual(['conversation'])
+  talk!.messages.push({
+    ...talk!.messages[0]!,
+    id: 'm2',
+    direction: 'outgoing',
+    createdAt: now().toISOString(),
+  })
+  expect(await waits()).toEqual([])
+})
+
+it('lets an agent’s draft go once somebody has said more, with its news', async () => {
+  const { threadId, read } = await open('conversation')
+  const { sessionId } = await at.founder.startMission({ ...own, objective: 'Answer' })
+  await at.agent.reports(sessionId, calls('draft_inbox_reply', { threadId, text: 'Yes.', suggested: 'case' }))
+  const news = async () =>
+    (await at.founder.listNotifications({ workspaceId })).items.filter(
+      item => item.kind === 'reply_pending' && !item.readAt,
+    ).length
+  expect([(await read()).thread.draft?.text, await news()]).toEqual(['Yes.', 1])
+  const [talk] = zernio.inbox.conversations
+  talk!.messages.push({
+    ...talk!.messages[0]!,
+    id: 'm2',
+    message: 'Found one!',
+    createdAt: now().toISOString(),
+  })
+  expect((await itemOf('conversation')).hasDraft).toBe(false)
+  expect([(await read()).thread.draft, await news()]).toEqual([null, 0])
+  await at.founder.makeInboxCase({ ...own, input: { threadId } })
+  expect((await read()).thread.suggested).toBeNull()
+})
+
+it('goes on feeding the case that was made of a thread, which leads back to it', async () => {
+  const { threadId, read, reply } = await open('conversation')
+  await at.founder.makeInboxCase({ ...own, input: { threadId } })
+  const caseId = (await read()).thread.caseId!
+  const record = () => at.founder.getCase({ caseId })
+  expect(await record()).toMatchObject({
+    source: { threadId, unavailableAt: null },
+    investigation: { status: 'queued' },
+  })
+  expect((await at.founder.getCaseCapabilities({ ...own, caseId })).reason).toContain('in the inbox')
+  await reply('Yes, two.')
+  expect(await record()).toMatchObject({
+    title: 'Do you have berths for a 14 metre boat in July?',
+    messages: [{ author: 'customer' }, { author: 'support', content: 'Yes, two.' }],
+    investigation: null,
+  })
+  await at.founder.resolveCase({ ...own, caseId })
+  const [talk] = zernio.inbox.conversations
+  clock = HOUR
+  talk!.messages.push({
+    ...talk!.messages[0]!,
+    id: 'm2',
+    message: 'And June?',
+    createdAt: now().toISOString(),
+  })
+  await list()
+  expect(await record()).toMatchObject({
+    work: { state: 'open' },
+    messages: [{}, {}, { content: 'And June?' }],
+    investigation: { status: 'queued' },
+  })
 })
 
 it('makes one lead and one case of a thread, and hides a comment', async () => {

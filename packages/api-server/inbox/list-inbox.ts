@@ -37,7 +37,8 @@ export const listInbox = inWorkspace.query(async ({ ctx }): Promise<InboxList> =
 
 function itemOf(row: ThreadRow, answers: readonly Answer[], now: Date): InboxItem {
   const listed = listedOf(row)
-  const last = lastWord(listed, withAnswers(wordsOf(row), answers, now))
+  const words = withAnswers(wordsOf(row), answers, now)
+  const last = lastWord(listed, words)
   const isUnderPost = row.kind === 'comments'
   return {
     threadId: row.id,
@@ -48,7 +49,7 @@ function itemOf(row: ThreadRow, answers: readonly Answer[], now: Date): InboxIte
     title: isUnderPost ? listed.text || 'A post without text' : listed.who || 'Somebody',
     preview: last.isOurs ? `You: ${last.text}` : isUnderPost ? `${last.who}: ${last.text}` : last.text,
     at: last.at,
-    waiting: isWaiting(row, listed, last),
+    waiting: isWaiting(row, listed, words, last),
     hasDraft: row.draft !== null,
     leadId: row.lead_id,
     caseId: row.case_id,

@@ -9,6 +9,7 @@ import { requirePublishing } from '../social/publishing.ts'
 import { type AnswerPayload, answersSince, STANDS_THERE, stands } from './answers.ts'
 import { readWords, sentenceOf } from './read-networks.ts'
 import { draftOf, findThread, putDraft, type Words } from './thread.ts'
+import { feedCase } from './thread-case.ts'
 
 const threadPath = (threadId: string) => `/growth/inbox/${threadId}`
 
@@ -47,6 +48,7 @@ export const networkAnswerer = executor(answerAction, {
     // What an agent drafted meanwhile stays.
     if (state === 'succeeded' && goesTo.kind !== 'private' && draftOf(row)?.text.trim() === text)
       putDraft(store, touch, row, null)
+    if (state === 'succeeded') feedCase(store, touch, row)
   },
 })
 

@@ -12,16 +12,30 @@ import {
 import type { Means } from '../means.ts'
 import { Refusal } from '../refusal.ts'
 import { type OpenPublishing, requirePublishing } from '../social/publishing.ts'
-import type { Store } from '../store/store.ts'
+import type { Store, Touch } from '../store/store.ts'
+import { stillHidden } from './hide-comment.ts'
 import type { InboxKind } from './records.ts'
-import { type Listed, listedOf, type ThreadRow, type Words } from './thread.ts'
+import {
+  draftOf,
+  findThread,
+  type Listed,
+  lastThere,
+  listedOf,
+  putDraft,
+  type ThreadRow,
+  tellingOf,
+  type Words,
+  wordsOf,
+  writeWords,
+} from './thread.ts'
+import { feedCase } from './thread-case.ts'
 
 export interface ThreadPlace {
   kind: InboxKind
   accountId: string
   externalId: string
 }
-export type Found = ThreadPlace & { listed: Listed; words?: Words }
+export type Found = ThreadPlace & { listed: Listed; words?: Words | undefined }
 
 export const threadAt = (store: Store, workspaceId: string, { kind, accountId, externalId }: ThreadPlace) =>
   store.get<ThreadRow>(
@@ -33,7 +47,12 @@ export const threadAt = (store: Store, workspaceId: string, { kind, accountId, e
   )
 
 /** What is said in a thread comes along only when it was read too. */
-export function keepThread(store: Store, workspaceId: string, { listed, words, ...place }: Found): string {
+export function keepThread(
+  store: Store,
+  touch: Touch,
+  workspaceId: string,
+  { listed, words, ...place }: Found,
+): string {
   const known = threadAt(store, workspaceId, place)
   const id = known?.id ?? randomUUID()
   if (!known)
@@ -47,14 +66,26 @@ export function keepThread(store: Store, workspaceId: string, { listed, words, .
       words: '[]',
       created_at: store.now().toISOString(),
     })
-  store.run('UPDATE inbox_threads SET listed = ? WHERE id = ?', JSON.stringify(listed), id)
-  if (words && words.kind !== 'mention')
-    store.run(
-      'UPDATE inbox_threads SET words = ? WHERE id = ?',
-      JSON.stringify(words.kind === 'conversation' ? words.messages : words.comments),
-      id,
-    )
+  const readAs = words ? tellingOf(listed) : known && listedOf(known).readAs
+  store.run('UPDATE inbox_threads SET listed = ? WHERE id = ?', JSON.stringify({ ...listed, readAs }), id)
+  if (!words || words.kind === 'mention') return id
+  const before = known && wordsOf(known)
+  const isLate = words.kind === 'comments' && before?.kind === 'comments'
+  writeWords(
+    store,
+    id,
+    isLate ? { ...words, comments: stillHidden(words.comments, before.comments, store.now()) } : words,
+  )
+  if (known) followWords(store, touch, findThread(store, workspaceId, id), words)
   return id
+}
+
+/** What was made of a thread follows what is said there. */
+function followWords(store: Store, touch: Touch, row: ThreadRow, words: Words) {
+  const draft = draftOf(row)
+  if (draft?.answers !== undefined && draft.answers !== lastThere(words, draft.target))
+    putDraft(store, touch, row, null)
+  feedCase(store, touch, row)
 }
 
 /** Reads every list anew; answers what could not be read. */
@@ -98,9 +129,9 @@ export async function readInbox(services: Means, workspaceId: string): Promise<s
       listed: { ...of(account), who: author, text, url },
     })),
   ])
-  const threads = await withComments(services, workspaceId, publishing, found.flat(), errors)
-  services.store.write(() => {
-    for (const thread of threads) keepThread(services.store, workspaceId, thread)
+  const threads = await withWords(services, workspaceId, publishing, found.flat(), errors)
+  services.store.write(touch => {
+    for (const thread of threads) keepThread(services.store, touch, workspaceId, thread)
   })
   return [...errors]
 }
@@ -117,41 +148,38 @@ const of = ({ platform, label }: SocialAccount) => ({ platform, accountLabel: la
 export const chosenAccount = ({ accounts, selectedIds }: OpenPublishing, accountId: string) =>
   accounts.find(({ id }) => id === accountId && selectedIds.includes(id))
 
-/** More posts at once would use up what the service allows in a minute; the next look goes on with the others. */
-const MOST_POSTS = 15
+/** More at once would use up what the service allows in a minute; the next look goes on with the others. */
+const MOST_THREADS = 15
 
-/** The list of posts doesn't say who commented last, so those with new comments are read. */
-async function withComments(
+/** Lists don't say who wrote last, so the threads in which something was said are read. */
+async function withWords(
   { store }: Means,
   workspaceId: string,
-  { access }: OpenPublishing,
+  publishing: OpenPublishing,
   found: Found[],
   errors: Set<string>,
 ): Promise<Found[]> {
-  const isChanged = (thread: Found) => {
-    const known = thread.kind === 'comments' && threadAt(store, workspaceId, thread)
-    return (
-      thread.kind === 'comments' && (!known || listedOf(known).commentCount !== thread.listed.commentCount)
-    )
-  }
   const changed = found
-    .filter(isChanged)
+    .filter(thread => {
+      const known = thread.kind !== 'mention' && threadAt(store, workspaceId, thread)
+      return thread.kind !== 'mention' && (!known || listedOf(known).readAs !== tellingOf(thread.listed))
+    })
     .sort((one, other) => Date.parse(other.listed.at) - Date.parse(one.listed.at))
   const read = new Map<Found, Words>()
   await Promise.all(
-    changed.slice(0, MOST_POSTS).map(async thread => {
+    changed.slice(0, MOST_THREADS).map(async thread => {
       try {
-        const { accountId, externalId: postId } = thread
-        read.set(thread, { kind: 'comments', comments: await readComments(access, { postId, accountId }) })
+        read.set(thread, await readWords(publishing, thread))
       } catch (cause) {
         errors.add(sentenceOf(cause))
       }
     }),
   )
-  // What wasn't read stays as it was, so that it counts as changed the next time.
   return found.flatMap(thread => {
     const words = read.get(thread)
-    return words ? [{ ...thread, words }] : changed.includes(thread) ? [] : [thread]
+    // Of a post's comments nothing is told before they were read.
+    const isUnknown = thread.kind === 'comments' && !words && !threadAt(store, workspaceId, thread)
+    return isUnknown ? [] : { ...thread, words }
   })
 }
 

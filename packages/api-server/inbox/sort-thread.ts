@@ -3,11 +3,10 @@ import { randomUUID } from 'node:crypto'
 import { emptySalesLead, type SalesLead, socialPlatformName } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { todayOf } from '../account/clock.ts'
+import { INBOX } from '../cases/known-sources.ts'
 import { receiveCase } from '../cases/receive-case.ts'
-import { hideComment } from '../integrations/zernio/answers.ts'
 import { Refusal } from '../refusal.ts'
 import { findLead, writeSalesRecord } from '../sales/sales-record.ts'
-import { requirePublishing } from '../social/publishing.ts'
 import { idOf, madeId } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { cut } from '../text.ts'
@@ -22,6 +21,7 @@ import {
   type ThreadRow,
   wordsOf,
 } from './thread.ts'
+import { saidIn } from './thread-case.ts'
 
 const threadId = idOf('inbox_threads')
 
@@ -36,23 +36,6 @@ export const setInboxThreadState = inWorkspace
       changeThread(store, touch, row, { done_at: input.state === 'open' ? null : until.toISOString() })
     }),
   )
-
-/** Nothing is undone by hiding twice, so a lost answer is simply asked for again. */
-export const hideInboxComment = inWorkspace
-  .input(z.object({ input: z.object({ threadId, commentId: madeId }) }))
-  .mutation(async ({ ctx, input: { input } }): Promise<void> => {
-    const { store, workspace } = ctx
-    const row = findThread(store, workspace.id, input.threadId)
-    const { access } = requirePublishing(ctx, workspace.id)
-    const place = { postId: row.external_id, commentId: input.commentId, accountId: row.account_id }
-    const sent = await hideComment(access, place)
-    if (sent.state !== 'done')
-      throw new Refusal(
-        'BAD_REQUEST',
-        sent.state === 'refused' ? sent.reason : 'The network did not confirm it. Try again.',
-      )
-    store.write(touch => touch({ workspaceId: workspace.id, entity: 'inbox', id: row.id }))
-  })
 
 /** Without a lead, one is made of whoever wrote. */
 export const attachInboxLead = inWorkspace
@@ -120,29 +103,15 @@ export const makeInboxCase = inWorkspace
       if (row.case_id) return
       const { platform, text } = listedOf(row)
       const { name } = writerOf(row)
-      const case_id = receiveCase(store, touch, workspace.id, {
+      const reported = {
         title: cut(text, 200) || `${name} on ${socialPlatformName(platform)}`,
         customerRef: name,
         topic: socialPlatformName(platform),
         messages: saidIn(row),
-      })
+      }
+      const thread = { source: INBOX, external_id: row.id, source_revision: null, source_status: null }
+      const origin = { ...thread, state: 'open' as const, outcome: null }
+      const case_id = receiveCase(store, touch, workspace.id, reported, { origin })
       changeThread(store, touch, row, { case_id })
     }),
   )
-
-function saidIn(row: ThreadRow): { author: string; content: string; at: string }[] {
-  const listed = listedOf(row)
-  const words = wordsOf(row)
-  const said = (isOurs: boolean, content: string, at: string) => ({
-    author: isOurs ? 'support' : 'customer',
-    content,
-    at,
-  })
-  if (words.kind === 'mention' || (words.kind === 'conversation' && !words.messages.length))
-    return [said(false, listed.text, listed.at)]
-  if (words.kind === 'conversation')
-    return words.messages.map(one => said(one.direction === 'out', one.text, one.createdAt))
-  return everyComment(words.comments)
-    .map(one => said(one.own, one.own ? one.text : `${nameOf(one)}: ${one.text}`, one.createdAt ?? listed.at))
-    .sort((one, other) => Date.parse(one.at) - Date.parse(other.at))
-}

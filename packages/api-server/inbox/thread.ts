@@ -36,6 +36,8 @@ export interface Listed {
   at: string
   isUnread?: boolean
   commentCount?: number
+  /** What the list told when the thread was last read. */
+  readAs?: string
   url?: string | null
 }
 
@@ -46,6 +48,8 @@ export type Words =
 
 export interface KeptDraft extends InboxDraft {
   by: 'founder' | 'agent'
+  /** Of an agent's: the last word in the place that it answers. Once more is said there, it answers nothing. */
+  answers?: string | null
 }
 
 export interface Suggestion {
@@ -56,6 +60,13 @@ export interface Suggestion {
 export const listedOf = (row: ThreadRow) => JSON.parse(row.listed) as Listed
 export const draftOf = (row: ThreadRow) => (row.draft ? (JSON.parse(row.draft) as KeptDraft) : null)
 
+/** Nothing more where it was made already. */
+export function suggestionOf({ suggestion, lead_id, case_id }: ThreadRow): Suggestion {
+  const { suggested = null, why = null } = JSON.parse(suggestion ?? '{}') as Partial<Suggestion>
+  const isMade = (suggested === 'lead' && lead_id) || (suggested === 'case' && case_id)
+  return isMade ? { suggested: null, why: null } : { suggested, why }
+}
+
 export function wordsOf({ kind, words }: Pick<ThreadRow, 'kind' | 'words'>): Words {
   const given = JSON.parse(words)
   if (kind === 'conversation') return { kind, messages: given }
@@ -64,6 +75,33 @@ export function wordsOf({ kind, words }: Pick<ThreadRow, 'kind' | 'words'>): Wor
 
 export const everyComment = (comments: readonly NetworkComment[]): NetworkComment[] =>
   comments.flatMap(comment => [comment, ...everyComment(comment.replies)])
+
+export const writeWords = (store: Store, id: string, words: Exclude<Words, { kind: 'mention' }>) =>
+  store.run(
+    'UPDATE inbox_threads SET words = ? WHERE id = ?',
+    JSON.stringify(words.kind === 'conversation' ? words.messages : words.comments),
+    id,
+  )
+
+/** Changes whenever something was said: lists don't tell more than that. */
+export const tellingOf = ({ at, text, commentCount }: Listed) => [at, text, commentCount].join(' ')
+
+/** Whether a list told of something since the thread was read. */
+export function isBehind(listed: Listed, words: Words): boolean {
+  if (listed.readAs === tellingOf(listed)) return false
+  const last = words.kind === 'conversation' && words.messages.at(-1)
+  return !last || Date.parse(last.createdAt) < Date.parse(listed.at)
+}
+
+/** The last word that an answer goes on from: in a talk anybody's, under a comment or a post the company's own. */
+export function lastThere(words: Words, target: string | null): string | null {
+  if (words.kind === 'mention') return null
+  if (words.kind === 'conversation') return words.messages.at(-1)?.id ?? null
+  const under = target
+    ? everyComment(everyComment(words.comments).find(({ id }) => id === target)?.replies ?? [])
+    : words.comments
+  return under.findLast(({ own }) => own)?.id ?? null
+}
 
 export function findThread(store: Store, workspaceId: string, id: string): ThreadRow {
   const row = store.get<ThreadRow>(
@@ -90,24 +128,18 @@ export function lastWord(listed: Listed, words: Words): LastWord {
   const { at, who, text } = listed
   if (words.kind === 'conversation') {
     const last = words.messages.at(-1)
-    return last && Date.parse(last.createdAt) >= Date.parse(at)
+    return last && !isBehind(listed, words)
       ? { at: last.createdAt, who, text: last.text, isOurs: last.direction === 'out' }
       : { at, who, text, isOurs: false }
   }
   if (words.kind === 'mention') return { at, who, text, isOurs: false }
+  // A comment that was hidden asks nothing any more.
   const [newest] = everyComment(words.comments)
-    .filter(one => one.createdAt)
+    .filter(one => one.createdAt && !one.hidden)
     .sort((one, other) => Date.parse(other.createdAt!) - Date.parse(one.createdAt!))
   return newest
     ? { at: newest.createdAt!, who: nameOf(newest), text: newest.text, isOurs: newest.own }
     : { at, who, text, isOurs: true }
-}
-
-/** Whether a list told of something later than what was read of the conversation. */
-export function isBehind(row: ThreadRow): boolean {
-  const words = wordsOf(row)
-  const last = words.kind === 'conversation' && words.messages.at(-1)
-  return !last || Date.parse(last.createdAt) < Date.parse(listedOf(row).at)
 }
 
 export const nameOf = ({ authorName, authorHandle }: Pick<NetworkComment, 'authorName' | 'authorHandle'>) =>
@@ -117,11 +149,15 @@ export const nameOf = ({ authorName, authorHandle }: Pick<NetworkComment, 'autho
 export const isDone = ({ done_at }: ThreadRow, { at, isOurs }: LastWord) =>
   done_at !== null && (isOurs || Date.parse(at) <= Date.parse(done_at))
 
-/** Nobody can answer a mention, so none waits for it. */
-export const isWaiting = (row: ThreadRow, listed: Listed, last: LastWord) =>
+/**
+ * Nobody can answer a mention, so none waits for it. Reading a message doesn't answer it; only while nobody knows who
+ * wrote last, that it is unread tells that it waits.
+ */
+export const isWaiting = (row: ThreadRow, listed: Listed, words: Words, last: LastWord) =>
   !isDone(row, last) &&
   !last.isOurs &&
-  (row.kind === 'comments' || (row.kind === 'conversation' && listed.isUnread === true))
+  (row.kind === 'comments' ||
+    (row.kind === 'conversation' && (listed.isUnread === true || !isBehind(listed, words))))
 
 export function changeThread(
   store: Store,

@@ -45,7 +45,7 @@ export async function readTalks(
   const said: Said[][] = []
   for (const leadId of leadIds) {
     const talks = talksWith(leadId)
-    for (const row of talks) if (isBehind(row)) await refreshThread(services, row)
+    for (const row of talks) if (isBehind(listedOf(row), wordsOf(row))) await refreshThread(services, row)
     said.push(talks.flatMap(({ id }) => saidIn(findThread(store, workspaceId, id), answers.get(id) ?? [])))
   }
   return said

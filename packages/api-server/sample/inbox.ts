@@ -37,8 +37,8 @@ export async function sampleInbox({
     listed: Omit<Listed, 'platform' | 'accountLabel'>,
     words: Words,
   ) =>
-    store.write(() =>
-      keepThread(store, workspaceId, {
+    store.write(touch =>
+      keepThread(store, touch, workspaceId, {
         kind: words.kind,
         accountId: on,
         externalId,

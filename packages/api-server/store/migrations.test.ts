@@ -94,6 +94,7 @@ it('never edits a step that founders’ folders have taken', () => {
     'e54106f2e1755b51',
     '5ab07fbebdddd810',
     'ef1dc1182d942e3e',
+    '99b8ab7fee94e363',
   ])
 })
 

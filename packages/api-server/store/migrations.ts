@@ -894,4 +894,8 @@ export const MIGRATIONS = [
   -- Each device that connects asks for the turns that ended for want of it.
   CREATE INDEX turns_without_device ON runs (conversation_id) WHERE exit_reason = 'device-gone';
   `,
+  `
+  -- A case that was made of a thread names it, and hears what is said there.
+  UPDATE cases SET source = 'inbox', external_id = t.id FROM inbox_threads t WHERE t.case_id = cases.id;
+  `,
 ]

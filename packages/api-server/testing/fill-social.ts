@@ -49,7 +49,7 @@ export function fillSocial(services: Services, touch: Touch, workspaceId: string
   const place = { accountId: marker, externalId: marker }
   const listed = { platform: 'x', accountLabel: marker, who: marker, text: marker, at, isUnread: true }
   const said = { id: marker, direction: 'in' as const, senderName: marker, createdAt: at, text: marker }
-  keepThread(store, workspaceId, {
+  keepThread(store, touch, workspaceId, {
     ...place,
     kind: 'conversation',
     listed,

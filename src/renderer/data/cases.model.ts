@@ -131,6 +131,8 @@ export interface CxCase {
     topic: string
     lastSyncedAt: string | null
     status: SourceStatus | null
+    /** The thread of the inbox in which it is answered. */
+    threadId: string | null
   } | null
   work: Pick<CaseRecord['work'], 'revision' | 'state' | 'outcome'> | null
   checkBack: CaseCheckBack | null
@@ -157,6 +159,7 @@ export function cxCase(record: CaseRecord): CxCase {
       topic: source.topic,
       lastSyncedAt: source.lastSyncedAt,
       status: record.sourceStatus,
+      threadId: source.threadId ?? null,
     },
     work: work && { revision: work.revision, state: work.state, outcome: work.outcome },
     checkBack: currentCheckBack(work, events),

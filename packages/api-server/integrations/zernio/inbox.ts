@@ -198,6 +198,8 @@ export interface NetworkComment {
   authorHandle: string
   createdAt: string | null
   hidden: boolean
+  /** When the founder hid it from here. */
+  hiddenAt?: string | undefined
   text: string
   canReply: boolean
   canHide: boolean

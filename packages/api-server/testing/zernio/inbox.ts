@@ -15,6 +15,8 @@ export interface StandInConversation {
   participantUsername: string
   /** Networks of Meta let nobody answer later than a day after the last word of the other side. */
   isClosed?: boolean
+  /** Somebody looked at it, which answers nothing. */
+  isRead?: boolean
   messages: StandInMessage[]
 }
 export interface StandInComment {
@@ -93,11 +95,11 @@ export function startInbox({ now }: { now(): Date }, platformOf: (accountId: str
       '/v1/inbox/conversations',
       asked => {
         const { rows, meta } = rowsFor(state.conversations, asked)
-        const listed = rows.map(({ messages, participantUsername: _, isClosed: __, ...row }) => ({
+        const listed = rows.map(({ messages, participantUsername: _, isClosed: __, isRead, ...row }) => ({
           ...row,
           lastMessage: messages.at(-1)?.message,
           updatedTime: messages.at(-1)?.createdAt,
-          unreadCount: messages.at(-1)?.direction === 'incoming' ? 1 : 0,
+          unreadCount: !isRead && messages.at(-1)?.direction === 'incoming' ? 1 : 0,
         }))
         return { ...cursored(listed, asked.query), meta }
       },

@@ -12,7 +12,7 @@ import { type CaseReplyProps, useCaseReply } from './use-case-reply.ts'
 
 /** The founder's answer to the customer, under the conversation. */
 export function CaseReply(props: CaseReplyProps) {
-  const { actionStates, maxLength, disabledReason, pending, atWork, unconfirmed } = props
+  const { actionStates, maxLength, disabledReason, threadId, pending, atWork, unconfirmed } = props
   const reply = useCaseReply(props)
   const { text, dirty, origin, notice, uncertain, busy, changed, locked, invalid, submit, write, accept } =
     reply
@@ -54,7 +54,11 @@ export function CaseReply(props: CaseReplyProps) {
           {notice.text}
         </p>
       )}
-      {disabledReason && <p className={styles.told}>{disabledReason}</p>}
+      {disabledReason && (
+        <p className={styles.told}>
+          {disabledReason} {threadId && <Link to={`/growth/inbox/${threadId}`}>Open the thread</Link>}
+        </p>
+      )}
       {(uncertain ? !notice : pending) && !unconfirmed && !busy && !atWork && (
         <p role="status" className={styles.told}>
           A case action is awaiting confirmation. Check its result before sending another reply.

@@ -81,6 +81,7 @@ function OpenCase({ record, read, containerRef, railPercent, onRailResize, onClo
             revision={record.work?.revision ?? 0}
             maxLength={capabilities?.reply.maxLength ?? 5000}
             disabledReason={replyBlock(reads)}
+            threadId={record.source?.threadId ?? null}
             pending={pending || busy}
             atWork={busy}
             unconfirmed={unconfirmedOf(record)}

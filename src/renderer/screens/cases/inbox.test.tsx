@@ -169,6 +169,25 @@ test('closes here what the source calls closed already, though the customer has 
   expect(called('resolveCase')).toHaveLength(1)
 })
 
+test('leads from a case that was written on a network to the thread in which it is answered', async () => {
+  const source = { topic: 'Instagram', lastSyncedAt: AT, unavailableAt: null, threadId: 'thread-1' }
+  const capabilities = { ...answers.getCaseCapabilities, available: false, reason: 'Answer it in the inbox.' }
+  renderScreen(
+    <Operations />,
+    {
+      ...answers,
+      getCase: { ...record('a'), source },
+      getCaseCapabilities: { ...capabilities, statuses: [] },
+    },
+    at('?case=a'),
+  )
+  const reply = within(await screen.findByRole('region', { name: 'Reply to customer' }))
+  expect(await reply.findByRole('link', { name: 'Open the thread' })).toHaveAttribute(
+    'href',
+    '/growth/inbox/thread-1',
+  )
+})
+
 test('opens no case of another workspace', async () => {
   renderScreen(<Operations />, answers, at('?case=a&caseWorkspace=other'))
   await screen.findByRole('link', { name: /Case a/ })

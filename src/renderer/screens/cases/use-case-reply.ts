@@ -26,6 +26,8 @@ export interface CaseReplyProps {
   maxLength: number
   /** Why nothing can be sent; none while it can. */
   disabledReason: string | null
+  /** The thread of the inbox in which it is answered instead. */
+  threadId?: string | null
   /** Another action of the case is on its way. */
   pending: boolean
   /** This window sent it a moment ago and is still being answered: nothing to be uneasy about. */

@@ -1,0 +1,68 @@
+// A case that was made of a thread. It is answered where it was written, and the thread goes on feeding it.
+import { findCase, messagesOfCase } from '../cases/case.ts'
+import { INBOX } from '../cases/known-sources.ts'
+import { keepConversation } from '../cases/receive-case.ts'
+import { letGoOfLook } from '../cases/wake-support.ts'
+import type { Store, Touch } from '../store/store.ts'
+import { answersSince, withAnswers } from './answers.ts'
+import { everyComment, listedOf, nameOf, type ThreadRow, type Words, wordsOf } from './thread.ts'
+
+interface Said {
+  id: string
+  author: 'support' | 'customer'
+  content: string
+  at: string
+}
+
+/** The oldest first. */
+export function saidIn(row: ThreadRow, words: Words = wordsOf(row)): Said[] {
+  const { text, at } = listedOf(row)
+  const said = (id: string, isOurs: boolean, content: string, at: string): Said => ({
+    id,
+    author: isOurs ? 'support' : 'customer',
+    content,
+    at,
+  })
+  if (words.kind === 'mention' || (words.kind === 'conversation' && !words.messages.length))
+    return [said(row.external_id, false, text, at)]
+  if (words.kind === 'conversation')
+    return words.messages.map(one => said(one.id, one.direction === 'out', one.text, one.createdAt))
+  return everyComment(words.comments)
+    .map(one =>
+      said(one.id, one.own, one.own ? one.text : `${nameOf(one)}: ${one.text}`, one.createdAt ?? at),
+    )
+    .sort((one, other) => Date.parse(one.at) - Date.parse(other.at))
+}
+
+/** Whoever writes again is heard in the case, open or closed; what was answered in the thread needs no look any more. */
+export function feedCase(store: Store, touch: Touch, row: ThreadRow) {
+  if (!row.case_id) return
+  const known = findCase(store, row.workspace_id, row.case_id)
+  const answers = answersSince(store, row.workspace_id).get(row.id) ?? []
+  const said = saidIn(row, withAnswers(wordsOf(row), answers, store.now()))
+  // Networks tell only the latest of a long talk.
+  const earlier = messagesOfCase(store, known.id)
+    .filter(one => Date.parse(one.written_at) < Date.parse(said[0]?.at ?? ''))
+    .map(({ id, author, content, written_at: at }) => ({
+      id: id.replace(`${known.id} `, ''),
+      author,
+      content,
+      at,
+    }))
+  const isNews = keepConversation(
+    store,
+    touch,
+    { workspaceId: row.workspace_id, source: INBOX },
+    {
+      id: row.id,
+      subject: known.title,
+      customer: known.customer_ref,
+      topic: known.topic,
+      severity: known.severity ?? undefined,
+      status: null,
+      messages: [...earlier, ...said],
+    },
+    { wakes: true },
+  )
+  if (isNews && said.at(-1)?.author === 'support') letGoOfLook(store, known)
+}
