@@ -1,6 +1,5 @@
 // An ad that was made here is looked after by its own id, whatever profile is chosen now, until its last day is over:
 // lists leave some out, and its money runs on.
-
 import { orGone } from '../integrations/zernio/accounts.ts'
 import { type NetworkAd, readAd } from '../integrations/zernio/ads.ts'
 import type { Means } from '../means.ts'
@@ -27,10 +26,7 @@ export async function readOwnAd(
   try {
     const found = await orGone(access, accountsOf(store, ad), () => readAd(access, id))
     if (found === 'unknown')
-      throw new Refusal(
-        'PRECONDITION_FAILED',
-        'The key that is connected now belongs to another customer of Zernio.',
-      )
+      throw new Refusal('PRECONDITION_FAILED', 'Zernio doesn’t show it to the key that is connected now.')
     if (found !== 'gone') return found
     if (updated_at <= fromNow(store, -MAKING_MS)) noteGone(store, ad)
   } catch (cause) {

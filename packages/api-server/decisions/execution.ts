@@ -224,9 +224,13 @@ export async function dispatchQueued(services: Services) {
 }
 
 /** Takes back what hasn't gone out, or was given for later and given back; false when it is no longer so. */
-export function withdraw(store: Store, touch: Touch, executionId: string): boolean {
+export function withdraw(
+  store: Store,
+  touch: Touch,
+  executionId: string,
+  summary = 'Cancelled before it went out.',
+): boolean {
   const at = store.now().toISOString()
-  const summary = 'Cancelled before it went out.'
   const changed = store.run(
     `UPDATE executions SET state = 'failed', summary = ?, resolved_by = 'founder', updated_at = ?
      WHERE id = ? AND state IN ('queued', 'succeeded')`,

@@ -2,7 +2,7 @@
 // and a week later for their numbers.
 import { actionTitle, publishPostAction } from '@quorvane/operating-contracts'
 import type { Services } from '../context.ts'
-import { settle, tellFounder } from '../decisions/execution.ts'
+import { settle, tellFounder, withdraw } from '../decisions/execution.ts'
 import { tellConversation } from '../decisions/tell-conversation.ts'
 import { findPost as findOnNetworks, lookFor, type NetworkPost } from '../integrations/zernio/posts.ts'
 import { lookOften } from '../look-often.ts'
@@ -89,8 +89,11 @@ async function follow(services: Services, row: PostRow) {
 /** The founder deleted it at the publishing service itself. */
 const noteGone = ({ store }: Services, row: PostRow) =>
   store.write(touch => {
+    const error = 'It was deleted at Zernio.'
+    const execution = deliveriesOf(row).every(isOpen) && executionOfPost(store, row)
+    if (execution) withdraw(store, touch, execution.id, error)
     changeDeliveries(store, touch, row.id, delivery =>
-      isOpen(delivery) ? { status: 'cancelled', error: 'It was deleted at Zernio.' } : undefined,
+      isOpen(delivery) ? { status: 'cancelled', error } : undefined,
     )
     store.run('UPDATE social_posts SET look_at = NULL WHERE id = ?', row.id)
   })

@@ -1,6 +1,6 @@
 // Hands an approved post to the service that publishes it, once, also where an answer gets lost. Its networks are
 // followed from then on.
-import { publishPostAction } from '@quorvane/operating-contracts'
+import { type PostIntent, publishPostAction } from '@quorvane/operating-contracts'
 import { type Approved, type Dispatched, executor, type Settlement } from '../decisions/executor.ts'
 import { happened } from '../happenings/happening.ts'
 import { uploadFile } from '../integrations/zernio/media.ts'
@@ -38,9 +38,9 @@ export const postPublisher = executor(publishPostAction, {
   asksLater: true,
   place: ({ postId }) => `/growth/posts/${postId}`,
 
-  check({ services, action }, { intent }) {
-    requirePublishing(services, action.workspace_id)
-    const dueAt = dueAtOf(intent)
+  check({ services, action }, payload) {
+    requireSwitchedOn(requirePublishing(services, action.workspace_id), payload)
+    const dueAt = dueAtOf(payload.intent)
     if (dueAt && dueAt <= services.store.now().toISOString())
       throw new Refusal(
         'CONFLICT',
@@ -120,9 +120,10 @@ async function publish(approved: Dispatched, payload: PostPayload): Promise<Sett
   const { services, action, executionId } = approved
   const { store } = services
   const publishing = requirePublishing(services, action.workspace_id)
-  requireSameAccounts(publishing, payload)
   const row = findPost(store, action.workspace_id, payload.postId)
   const pending = deliveriesOf(row).filter(({ status }) => status === 'pending')
+  requireSameAccounts(publishing, payload, pending)
+  requireSwitchedOn(publishing, payload, pending)
   if (row.network_post_id) return publishAgain(approved, payload, publishing, row.network_post_id)
   const isFirst = !store.get(
     'SELECT 1 FROM executions WHERE action_id = ? AND id <> ?',
@@ -237,9 +238,15 @@ function settlementOf(payload: PostPayload, deliveries: Delivery[]): Settlement 
   return { state: hasFailed ? 'failed' : 'succeeded', summary }
 }
 
+type Accounts = readonly { accountId: string }[]
+
+const destinationsAmong = ({ destinations }: PostIntent, to: Accounts) =>
+  destinations.filter(({ accountId }) => to.some(one => one.accountId === accountId))
+
 /** Another profile may stand at the connection by now, and call another account the same. */
-function requireSameAccounts({ accounts }: OpenPublishing, { intent, labels }: PostPayload) {
-  for (const { accountId, platform } of intent.destinations) {
+function requireSameAccounts({ accounts }: OpenPublishing, payload: PostPayload, to: Accounts) {
+  const { labels } = payload
+  for (const { accountId, platform } of destinationsAmong(payload.intent, to)) {
     const account = accounts.find(({ id }) => id === accountId)
     if (account?.platform !== platform || account.label !== labels[accountId])
       throw new Refusal(
@@ -249,15 +256,31 @@ function requireSameAccounts({ accounts }: OpenPublishing, { intent, labels }: P
   }
 }
 
+/** What the founder switched off since gets nothing, until it is on again. */
+export function requireSwitchedOn(
+  { accounts, selectedIds }: OpenPublishing,
+  payload: PostPayload,
+  to: Accounts = payload.intent.destinations,
+) {
+  const off = destinationsAmong(payload.intent, to).find(
+    ({ accountId }) => !selectedIds.includes(accountId) && accounts.some(({ id }) => id === accountId),
+  )
+  if (off)
+    throw new Refusal(
+      'CONFLICT',
+      `Publishing to ${payload.labels[off.accountId]} is switched off. Switch it on, or propose the post anew.`,
+      undefined,
+      '/settings/integrations?open=zernio',
+    )
+}
+
 export const orderOf = (
   { intent }: Pick<PostPayload, 'intent'>,
-  to: readonly { accountId: string }[] = intent.destinations,
+  to: Accounts = intent.destinations,
 ): PostOrder => ({
   text: intent.text,
   media: intent.media.map(({ kind }) => ({ kind, url: PLACE_OF[kind] })),
-  destinations: intent.destinations
-    .filter(({ accountId }) => to.some(one => one.accountId === accountId))
-    .map(one => ({ ...one, caption: one.caption ?? '' })),
+  destinations: destinationsAmong(intent, to).map(one => ({ ...one, caption: one.caption ?? '' })),
 })
 
 /** Checks look at kinds alone; files are uploaded only once they are to be published. */

@@ -17,11 +17,11 @@ export const readPostsTool = agentTool({
   readOnly: true,
   input: z.object({}),
   run({ services: { store }, conversation: { workspace_id: workspaceId } }) {
-    const { connected, accounts } = accountsState(store, workspaceId)
+    const { connected, accounts, selectedIds } = accountsState(store, workspaceId)
     return {
       connected,
       accounts: accounts
-        .filter(isPublishable)
+        .filter(account => isPublishable(account) && selectedIds.includes(account.id))
         .map(({ id, label, platform }) => ({ accountId: id, label, platform })),
       posts: postsOf(store, workspaceId)
         .slice(-NEWEST)

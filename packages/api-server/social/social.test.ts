@@ -184,6 +184,32 @@ it('takes a better draft under the same key, and proposes it once', async () => 
   ])
 })
 
+const switchedOn = async (accountIds: string[]) => {
+  const { connectionId, revision } = await at.founder.listSocialAccounts(own)
+  const place = { ...own, connectionId: connectionId!, expectedRevision: revision! }
+  await at.founder.setSocialAccounts({ ...place, accountIds })
+}
+
+it('publishes nothing on an account that was switched off since, until it is on again', async () => {
+  const postId = await proposed()
+  await switchedOn(['li'])
+  await expect(approve(postId)).rejects.toThrow('Publishing to @havn is switched off.')
+  await switchedOn(['li', 'x'])
+  zernio.posts.refusals.set('x', 'Too fast')
+  await approve(postId)
+  await pass(2 * MINUTE)
+  zernio.posts.refusals.clear()
+  await switchedOn(['li'])
+  await expect(at.founder.retrySocialPost(await change(postId))).rejects.toThrow('switched off')
+  // Of the account that has the post it doesn't matter how it is called now, or whether it is on.
+  await switchedOn(['x'])
+  zernio.accounts.accounts[0]!.username = 'Havn AB'
+  await at.founder.checkZernioConnection({ workspaceId })
+  await at.founder.retrySocialPost(await change(postId))
+  await pass(MINUTE)
+  expect(published()).toEqual(['li: The season opens.', 'x: The season opens.'])
+})
+
 it('publishes again only where a network refused, and tells the founder of it', async () => {
   zernio.posts.refusals.set('x', 'Too fast')
   const postId = await proposed()
@@ -429,6 +455,11 @@ it('leaves a chosen time to the networks, until it is cancelled', async () => {
   expect(published()).toEqual(['li: One', 'x: One'])
   expect(await read(punctual)).toMatchObject({ status: 'published' })
   expect(await read(gone)).toMatchObject({ status: 'cancelled' })
+  const [ledger] = at.services.store.all(
+    'SELECT a.status, a.result_summary FROM actions a JOIN social_posts p ON p.action_id = a.id WHERE p.id = ?',
+    gone,
+  )
+  expect(ledger).toEqual({ status: 'Rejected', result_summary: 'It was deleted at Zernio.' })
   await expect(at.founder.cancelSocialPost(await change(punctual))).rejects.toThrow('can’t be cancelled')
 })
 
@@ -573,11 +604,12 @@ it('fails where nothing can be reached, and can be cancelled before it is approv
 
 it('lets an agent propose a picture that it found in the library, and the founder decide', async () => {
   const { id: mediaId } = await picture(randomBytes(9))
+  await switchedOn(['li', 'ig'])
   const { sessionId } = await at.founder.startMission({ ...own, objective: 'Tell boaters' })
   const [known] = (await at.agent.reports(sessionId, calls('read_social_posts', {}))) as [
     { accounts: { accountId: string }[] },
   ]
-  expect(known.accounts.map(({ accountId }) => accountId)).toEqual(['li', 'x', 'ig'])
+  expect(known.accounts.map(({ accountId }) => accountId)).toEqual(['li', 'ig'])
   const [{ assets }] = (await at.agent.reports(
     sessionId,
     calls('read_assets', { search: 'HARB', kind: 'image' }),

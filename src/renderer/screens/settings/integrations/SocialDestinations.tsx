@@ -74,7 +74,7 @@ export function SocialDestinations({ connectionId }: { connectionId: string }) {
                 <Setting
                   key={account.id}
                   label={`${account.label} · ${socialPlatformName(account.platform)}`}
-                  note={standing(account)}
+                  note={standing(account, selectedIds.includes(account.id))}
                 >
                   {account.status === 'active' ? (
                     !isPublishable(account) && <Chip tone="amb">Can’t publish</Chip>
@@ -145,8 +145,9 @@ export function SocialDestinations({ connectionId }: { connectionId: string }) {
 }
 
 /** What a network won't do with this account, before anybody writes for it. */
-function standing({ status, platform, privacyLevels }: SocialAccount): string | undefined {
+function standing({ status, platform, privacyLevels }: SocialAccount, isChosen: boolean): string | undefined {
   if (status !== 'active') return 'The network signed it out, so nothing can be published there.'
+  if (!isChosen) return 'Switched off. What is scheduled there already still goes out: cancel it in Growth.'
   if (platform === 'tiktok' && privacyLevels.length === 1) return 'Publishes videos for everyone only.'
   return undefined
 }
