@@ -5,8 +5,7 @@ import type { WorkspacePage } from '@shared/studio/page.ts'
 import type { WorkspaceScreen } from '@shared/studio/screen.ts'
 import { checkpointDocumentsForScreens } from '../page-document/checkpoint-documents.ts'
 import { commitWorkspace } from '../workspace/checkpoints/commit.ts'
-import { readAcceptedWorkspaceFiles } from '../workspace/checkpoints/reads.ts'
-import { sha256 } from '../workspace/files/hashed.ts'
+import { headCheckpointOf, readAcceptedWorkspaceFiles } from '../workspace/checkpoints/reads.ts'
 import { applyWorkspacePages } from '../workspace/pages/apply-pages.ts'
 import { readWorkspacePages } from '../workspace/pages/page-manifest.ts'
 import { isPlainPath } from '../workspace/store/contained-path.ts'
@@ -36,10 +35,10 @@ export const handedOff = ({ sourceBundle, ...handoff }: PreviousHandoff): Design
 /** What a project holds besides its draft; nothing where that is damaged, which keeps no other design from going on. */
 export function acceptedDesign(store: WorkspaceStore, projectId: string): Design | undefined {
   try {
-    const { headCheckpoint: checkpoint, screens } = store.requireSet(projectId)
+    const set = store.requireSet(projectId)
+    const { files, n: checkpoint } = headCheckpointOf(store, set)!
     const accepted = readAcceptedWorkspaceFiles(store, projectId)
-    const files = Object.fromEntries([...accepted].map(([path, bytes]) => [path, { sha256: sha256(bytes) }]))
-    return { projectId, checkpoint: checkpoint!, screens, files, read: () => accepted }
+    return { projectId, checkpoint, screens: set.screens, files, read: () => accepted }
   } catch {
     return undefined
   }
@@ -54,8 +53,17 @@ export function* holdersOf(
   const sets = store.listSets(workspaceSlug)
   const isOwn = ({ id }: WorkspaceSet) => id === projectId
   for (const set of [...sets.filter(isOwn), ...sets.filter(set => !isOwn(set))]) {
-    const held = set.headCheckpoint ? acceptedDesign(store, set.id)?.files : undefined
-    if (held && sameFiles(held, files)) yield set
+    const held = filesOf(store, set)
+    if (held && sameFiles(held, files) && acceptedDesign(store, set.id)) yield set
+  }
+}
+
+/** Only as they were recorded: to read them all would take long. */
+function filesOf(store: WorkspaceStore, set: WorkspaceSet): Design['files'] | undefined {
+  try {
+    return headCheckpointOf(store, set)?.files
+  } catch {
+    return undefined
   }
 }
 

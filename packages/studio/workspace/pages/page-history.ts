@@ -30,7 +30,7 @@ export class PageHistory {
   private readonly records
   private readonly contents
   private readonly versions = new Map<string, PageVersion[]>()
-  private readonly changed = new Map<WorkspaceCheckpoint, { key: string; name: string }[]>()
+  private readonly changed = new Map<number, { key: string; name: string }[]>()
 
   constructor(
     private readonly store: ProjectReads,
@@ -85,37 +85,39 @@ export class PageHistory {
   }
 
   /**
-   * Each distinct content once, in the order and under the words in which it came, at its latest checkpoint: there
-   * the other pages are the newest.
+   * Each distinct content once, under the words that brought it: at its latest checkpoint, where the other pages are
+   * the newest, and as old as its last return, so that numbers and times ascend together.
    */
   private list(hashFor: HashFor, own?: string): PageVersion[] {
     const active = hashFor(this.accepted)
     const versions = new Map<string, PageVersion>()
+    let previous: string | undefined
     for (const record of this.records) {
-      const { n } = record
+      const isUnreadable = 'error' in record
       // Nobody knows what a damaged record showed, so every history has it.
-      const contentHash = 'error' in record ? `unreadable-${n}` : hashFor(record)
-      if (contentHash === undefined) continue
-      const { at, instruction, receipt } = versions.get(contentHash) ?? {
-        instruction: '',
-        receipt: '',
-        ...record,
+      const contentHash = isUnreadable ? `unreadable-${record.n}` : hashFor(record)
+      const known = versions.get(contentHash ?? '')
+      if (contentHash !== undefined) {
+        const { instruction, receipt } = known ?? { instruction: '', receipt: '', ...record }
+        const at = known && contentHash === previous ? known.at : record.at
+        versions.delete(contentHash)
+        versions.set(contentHash, {
+          ...{ n: record.n, at, instruction, receipt, contentHash, active: contentHash === active },
+          ...(isUnreadable && { unreadable: true }),
+        })
       }
-      const isActive = contentHash === active
-      const changes = isActive || 'error' in record ? '' : this.changesAt(record, own)
-      versions.set(contentHash, {
-        ...{ n, at, instruction, receipt, contentHash, active: isActive },
-        ...(changes && { changes }),
-        ...('error' in record && { unreadable: true }),
-      })
+      previous = contentHash
     }
-    return [...versions.values()]
+    return [...versions.values()].map(version => {
+      const changes = version.active || version.unreadable ? '' : this.changesAt(version.n, own)
+      return changes ? { ...version, changes } : version
+    })
   }
 
   /** Names the pages, but for one, that going from the head to a checkpoint changes, brings or takes away. */
-  private changesAt(checkpoint: WorkspaceCheckpoint, own: string | undefined): string {
-    const changed = this.changed.get(checkpoint) ?? this.changedPages(checkpoint)
-    this.changed.set(checkpoint, changed)
+  private changesAt(n: number, own: string | undefined): string {
+    const changed = this.changed.get(n) ?? this.changedPages(this.checkpoints.find(one => one.n === n)!)
+    this.changed.set(n, changed)
     const names = changed.flatMap(({ key, name }) => (key === own ? [] : [name]))
     return fewNames([...new Set(names)])
   }

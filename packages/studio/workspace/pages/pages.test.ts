@@ -187,10 +187,10 @@ test('lists screens with their histories and empty pages', () => {
   const checkpoints = ['A', 'A', 'B', 'B', 'A'].map(document => render(document))
   store.patchScreenMetadata(id, 'screen-home', { name: 'Start', x: 7 })
   const [home, paged, dark, empty] = listWorkspacePages(store, id)
-  // In the order in which they came, each at its latest checkpoint.
+  // Each at its latest checkpoint; the first one came back last.
   const history = [
-    { n: 5, at: checkpoints[0]!.at, active: true },
     { n: 4, at: checkpoints[2]!.at, active: false },
+    { n: 5, at: checkpoints[4]!.at, active: true },
   ]
   expect(home).toMatchObject({
     name: 'Start',
