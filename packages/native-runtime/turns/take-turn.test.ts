@@ -297,6 +297,14 @@ describe('while the agent works', () => {
 })
 
 describe('a Build', () => {
+  it('goes on by itself once the application is open again', async () => {
+    await build('Add a price', root)
+    await nth(1)
+    await runner.stop()
+    startRunner()
+    expect((await nth(2)).turn.message.text).toMatch(/Add a price$/)
+  })
+
   it('works in its folder, shows its changes and what its agents do', async () => {
     const folder = path.join(root, 'shop')
     await mkdir(folder)
