@@ -177,3 +177,23 @@ it('goes on by itself after the window was closed: on its own device, and once',
     runFailure: { message: expect.stringContaining('Send a message to go on') },
   })
 })
+
+it('takes up no command that the window was closed on', async () => {
+  const { client } = founder
+  const sessionId = await build(first, 'Write the prices')
+  const end = async (outcome: 'completed' | 'device-gone') => {
+    await until(() => isAtWork(sessionId))
+    const { executionId } = device.heard.findLast(item => item.kind === 'offer')!
+    const failed = { kind: 'failed', message: 'Closed.', reason: 'device-gone' } as const
+    const told = outcome === 'completed' ? { kind: outcome } : failed
+    await client.answerRunnerWork.mutate({ executionId, outcome: told })
+    device.turns.splice(0)
+  }
+  await end('completed')
+  await client.compactMissionSession.mutate({ sessionId })
+  await end('device-gone')
+  device.disconnect()
+  const back = await connectDevice(client)
+  expect(await inMission(sessionId)).toMatchObject({ runStatus: 'Failed' })
+  expect(back.turns.some(turn => turn.sessionId === sessionId)).toBe(false)
+})

@@ -27,7 +27,9 @@ export function endTurn(store: Store, touch: Touch, runId: string, told: TurnEnd
   const awaits = run.waits_for_reply || room.awaitsFounder?.(store, conversation)
   const status = end.status === 'Completed' && awaits ? 'AwaitingInput' : end.status
   const at = store.now().toISOString()
-  const resumes = end.status === 'Failed' && end.reason === DEVICE_GONE && room.resumes?.(store, conversation)
+  const isCommand = run.trigger_source === COMMAND
+  const resumes =
+    end.status === 'Failed' && end.reason === DEVICE_GONE && !isCommand && room.resumes?.(store, conversation)
   const error = end.status === 'Failed' ? (resumes ? RESUMES : end.error) : null
   const reason =
     end.status === 'Stopped' ? `stopped by ${end.by}` : end.status === 'Failed' ? (end.reason ?? null) : null
@@ -40,7 +42,7 @@ export function endTurn(store: Store, touch: Touch, runId: string, told: TurnEnd
     runId,
   )
   // A command that failed must not come back as words: the next turn would only read it.
-  if (end.status === 'Completed' || run.trigger_source === COMMAND)
+  if (end.status === 'Completed' || isCommand)
     store.run('UPDATE messages SET heard = 1 WHERE run_id = ?', runId)
   // Only a turn under way shows what its agent thinks.
   store.run(

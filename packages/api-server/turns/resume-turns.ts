@@ -3,7 +3,7 @@ import type { ConversationRow } from '../conversations/conversation.ts'
 import { roomOf } from '../conversations/room.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { DEVICE_GONE } from './run.ts'
-import { mayBegin, speak, startTurn } from './speak.ts'
+import { COMMAND, mayBegin, speak, startTurn } from './speak.ts'
 import { touchConversation } from './touch-conversation.ts'
 
 /** What begins such a turn. */
@@ -14,7 +14,7 @@ export function resumeTurns(store: Store, accountId: string, deviceId: string) {
   const failed = store.all<ConversationRow>(
     `SELECT c.* FROM runs r JOIN conversations c ON c.id = r.conversation_id
        JOIN workspaces w ON w.id = r.workspace_id
-     WHERE r.exit_reason = '${DEVICE_GONE}' AND w.owner_id = ? AND ifnull(r.device_id, ?) = ?
+     WHERE r.exit_reason = '${DEVICE_GONE}' AND r.trigger_source IS NOT '${COMMAND}' AND w.owner_id = ? AND ifnull(r.device_id, ?) = ?
        AND NOT EXISTS (SELECT 1 FROM runs later WHERE later.conversation_id = c.id AND later.rowid > r.rowid)`,
     accountId,
     deviceId,

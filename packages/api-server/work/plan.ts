@@ -71,8 +71,8 @@ interface ApprovedTask
 }
 
 /**
- * What a Build is started for: its task with all of the plan below it, as the founder approved it and as far as it still stands.
- * What the plan leaves to the founder there is neither done by the agent nor finished with the Build.
+ * What a Build is started for: its task with all of the plan below it, as the founder approved it and as far as it
+ * still stands. What the plan leaves to the founder there is neither done by the agent nor finished with the Build.
  */
 export const tasksToBuild = (store: Store, taskId: string): ApprovedTask[] =>
   store.all(
