@@ -4,7 +4,7 @@ import type { Services } from '../context.ts'
 import { type Answer, answersSince } from '../inbox/answers.ts'
 import { refreshThread } from '../inbox/get-thread.ts'
 import { readInbox, sentenceOf, threadAt } from '../inbox/read-networks.ts'
-import { changeThread, findThread, isBehind, listedOf, type ThreadRow, wordsOf } from '../inbox/thread.ts'
+import { changeThread, isBehind, listedOf, type ThreadRow, wordsOf } from '../inbox/thread.ts'
 import { findConversation } from '../integrations/zernio/lead-messages.ts'
 import { publishingOf, requirePublishing } from '../social/publishing.ts'
 import type { DirectMessage } from './lead-messenger.ts'
@@ -29,26 +29,27 @@ export async function readTalks(
   leadIds: readonly string[],
 ): Promise<Said[][]> {
   const { store } = services
-  const talksWith = (leadId: string) =>
+  const talks = () =>
     store.all<ThreadRow>(
-      `SELECT * FROM inbox_threads WHERE workspace_id = ? AND kind = 'conversation' AND lead_id = ?`,
+      `SELECT * FROM inbox_threads WHERE workspace_id = ? AND kind = 'conversation'
+         AND lead_id IN (SELECT value FROM json_each(?))`,
       workspaceId,
-      leadId,
+      JSON.stringify(leadIds),
     )
-  const sent = leadIds.flatMap(leadId => sentTo(services, workspaceId, leadId))
-  if (!publishingOf(store, workspaceId) || !(sent.length || leadIds.some(id => talksWith(id).length)))
-    return leadIds.map(() => [])
+  const sent = sentTo(services, workspaceId, leadIds)
+  if (!publishingOf(store, workspaceId) || !(sent.length || talks().length)) return leadIds.map(() => [])
   // Its lists tell in which conversations something was said since they were last read.
   await readInbox(services, workspaceId).catch(sentenceOf)
   for (const message of sent) await attachTalk(services, workspaceId, message).catch(sentenceOf)
+  for (const row of talks()) if (isBehind(listedOf(row), wordsOf(row))) await refreshThread(services, row)
   const answers = answersSince(store, workspaceId)
-  const said: Said[][] = []
-  for (const leadId of leadIds) {
-    const talks = talksWith(leadId)
-    for (const row of talks) if (isBehind(listedOf(row), wordsOf(row))) await refreshThread(services, row)
-    said.push(talks.flatMap(({ id }) => saidIn(findThread(store, workspaceId, id), answers.get(id) ?? [])))
-  }
-  return said
+  const read = talks()
+  return leadIds.map(id =>
+    read
+      .filter(row => row.lead_id === id)
+      .flatMap(row => saidIn(row, answers.get(row.id) ?? []))
+      .sort((one, other) => Date.parse(one.at) - Date.parse(other.at)),
+  )
 }
 
 function saidIn(row: ThreadRow, answers: readonly Answer[]): Said[] {
@@ -59,23 +60,22 @@ function saidIn(row: ThreadRow, answers: readonly Answer[]): Said[] {
   return [
     ...theirs.map(one => ({ kind: 'reply' as const, messageId: one.id, text: one.text, at: one.createdAt })),
     ...ours.map(one => ({ kind: 'sent' as const, messageId: one.actionId, text: one.text, at: one.at })),
-  ]
-    .map(one => ({ ...one, platform }))
-    .sort((one, other) => Date.parse(one.at) - Date.parse(other.at))
+  ].map(one => ({ ...one, platform }))
 }
 
 type Sent = DirectMessage & { leadId: string }
 
-const sentTo = ({ store }: Services, workspaceId: string, leadId: string): Sent[] =>
+const sentTo = ({ store }: Services, workspaceId: string, leadIds: readonly string[]): Sent[] =>
   store
-    .all<{ letter: string }>(
-      `SELECT payload -> '$.letter' AS letter FROM actions WHERE workspace_id = ? AND type = ? AND status = 'Executed'
-         AND payload ->> '$.leadId' = ? AND payload ->> '$.letter.platform' IS NOT NULL`,
+    .all<{ leadId: string; letter: string }>(
+      `SELECT payload ->> '$.leadId' AS leadId, payload -> '$.letter' AS letter FROM actions
+       WHERE workspace_id = ? AND type = ? AND status = 'Executed' AND payload ->> '$.letter.platform' IS NOT NULL
+         AND payload ->> '$.leadId' IN (SELECT value FROM json_each(?))`,
       workspaceId,
       leadMessageAction.type,
-      leadId,
+      JSON.stringify(leadIds),
     )
-    .map(({ letter }) => ({ leadId, ...(JSON.parse(letter) as DirectMessage) }))
+    .map(({ leadId, letter }) => ({ leadId, ...(JSON.parse(letter) as DirectMessage) }))
 
 /** The conversation that a message to a lead went into is the lead's, unless it is another's. */
 async function attachTalk(

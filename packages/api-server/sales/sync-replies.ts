@@ -71,7 +71,7 @@ function writtenTo(row: SalesRow, isAskedFor: boolean) {
   return {
     id: row.id,
     address: lead.email,
-    sent: messageIdsOf({ activities: lead.activities.filter(({ kind }) => kind === 'sent') }),
+    sent: messageIdsOf({ activities: lead.activities.filter(one => one.kind === 'sent' && !one.platform) }),
     since: first.at,
     known: new Set(messageIdsOf(lead)),
   }
