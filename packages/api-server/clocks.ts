@@ -4,7 +4,7 @@ import { keepCasesCurrent } from './cases/keep-cases-current.ts'
 import type { Services } from './context.ts'
 import { keepGenerating } from './creative/follow-generations.ts'
 import { keepDispatching } from './decisions/execution.ts'
-import { keepCasesFed } from './inbox/follow-cases.ts'
+import { keepThreadsFollowed } from './inbox/follow-threads.ts'
 import { keepMeasured } from './insights/measure.ts'
 import { keepConnectionsChecked } from './integrations/keep-checked.ts'
 import { keepObserving } from './observations/begin-check.ts'
@@ -17,7 +17,7 @@ export function startClocks(services: Services, mailBriefs?: () => Promise<void>
   const clocks = [
     keepTime(services.store, mailBriefs),
     keepCasesCurrent(services),
-    keepCasesFed(services),
+    keepThreadsFollowed(services),
     keepDispatching(services),
     keepConnectionsChecked(services),
     keepPostsCurrent(services),

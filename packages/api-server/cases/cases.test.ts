@@ -72,8 +72,12 @@ it('keeps the case from which an initiative starts', async () => {
   expect((await at.founder.getMission({ sessionId })).links).toMatchObject([
     { kind: 'support_case', ref: caseId, title: 'Refund is late' },
   ])
-  expect((await at.founder.getCase({ caseId })).missionId).toBe(sessionId)
+  const initiative = async () => (await at.founder.getCase({ caseId })).missionId
+  expect(await initiative()).toBe(sessionId)
   await at.agent.reports(sessionId, calls('read_cases', { caseId }))
+  // Another one can begin in the place of one that was abandoned.
+  await at.founder.closeMission({ sessionId })
+  expect(await initiative()).toBeNull()
 })
 
 it('lists what waits for an answer, and finds words in what was said', async () => {

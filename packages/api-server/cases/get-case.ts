@@ -17,9 +17,10 @@ export const getCase = signedIn
   .input(z.object({ caseId: idOf('cases') }))
   .query(({ ctx: { store, account }, input }): CaseRecord => {
     const row = findOwnCase(store, account.id, input.caseId)
+    // An abandoned one does nothing for the customer any more.
     const initiative = store.get<{ id: string }>(
-      `SELECT conversation_id AS id FROM links WHERE kind = 'support_case' AND ref = ? AND workspace_id = ?
-       ORDER BY rowid DESC LIMIT 1`,
+      `SELECT c.id FROM links l JOIN conversations c ON c.id = l.conversation_id AND c.stage <> 'Abandoned'
+       WHERE l.kind = 'support_case' AND l.ref = ? AND l.workspace_id = ? ORDER BY l.rowid DESC LIMIT 1`,
       row.id,
       row.workspace_id,
     )

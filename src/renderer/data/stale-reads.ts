@@ -30,6 +30,8 @@ const READS_OF = new Map<string, ReadsOf>([
         'listCreativeRuns',
         'getCreativeRun',
         'listSurfaceCounts',
+        // Another initiative can begin for a case whose own was abandoned.
+        'getCase',
         // A verdict decides what an observation was to help with.
         'listObservations',
         'listWorkspaceDesigns',
