@@ -17,6 +17,7 @@ import { buildById, hasEnded } from './own-record.ts'
 import { followTurn } from './settle-task.ts'
 import { taskSituation } from './situation.ts'
 import { tellInitiative } from './tell-initiative.ts'
+import { hasWorkingDiff } from './working-diff.ts'
 
 export const buildRoom: Room = {
   kind: 'build',
@@ -42,6 +43,7 @@ export const buildRoom: Room = {
   reopen: reopenBuild,
   resumes: isToBuild,
   awaitsFounder: awaitsPlanChange,
+  hasChangesThere: hasWorkingDiff,
   turnChanged: followTurn,
   finished: tellInitiative,
 }

@@ -25,6 +25,9 @@ export function workingDiff(store: Store, id: string, knownUntil = ''): WorkingD
   return { diff: diff.slice(start, diff.length - end), diffKept: { start, end } }
 }
 
+export const hasWorkingDiff = (store: Store, { id }: { id: string }) =>
+  !!store.get(`SELECT 1 FROM builds WHERE id = ? AND diff <> ''`, id)
+
 /** Devices tell it again and again while their agents work; what is there already isn't written again. */
 export function keepWorkingDiff(store: Store, id: string, diff: string) {
   const former = store.get<{ diff: string; diff_told_at: string }>(

@@ -12,7 +12,14 @@ import type { ConversationRow } from './conversation.ts'
 type Changed = Partial<
   Pick<
     ConversationRow,
-    'engine' | 'model' | 'effort' | 'device' | 'working_directory' | 'agent_session' | 'forgotten'
+    | 'engine'
+    | 'model'
+    | 'effort'
+    | 'device'
+    | 'working_directory'
+    | 'agent_session'
+    | 'agent_session_device'
+    | 'forgotten'
   >
 >
 
@@ -61,5 +68,9 @@ export const switchSessionDevice = inConversation
           : `Open the Quorvane desktop app to go on with ${ENGINE_NAMES[ctx.conversation.engine]} there.`,
       )
     // The agent's own session lives on the device it was made on; the next turn starts a new one there.
-    changeConversation(ctx.store, ctx.conversation, { device: input.device, agent_session: null })
+    changeConversation(ctx.store, ctx.conversation, {
+      device: input.device,
+      agent_session: null,
+      agent_session_device: null,
+    })
   })

@@ -42,6 +42,8 @@ export interface Room {
   resumes?(store: Store, conversation: ConversationRow): boolean
   /** Its agent can't go on without the founder, though it didn't say so: a turn that ends now leaves work undone. */
   awaitsFounder?(store: Store, conversation: ConversationRow): boolean
+  /** What its agent changed lies on the device that it worked on: its turns go on there, until the founder moves it. */
+  hasChangesThere?(store: Store, conversation: ConversationRow): boolean
   /** A device took up a turn, or the turn ended. */
   turnChanged?(store: Store, touch: Touch, conversation: ConversationRow): void
   /** Its agent used a tool, or asked the founder. */

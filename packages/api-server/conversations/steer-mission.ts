@@ -13,17 +13,18 @@ import { reopen } from './reopen.ts'
 /** Speaks to any conversation; a new message reopens a closed initiative and a Build that ended. */
 export const steerMission = inConversation
   .input(z.object({ content: text, mediaIds, requestId }))
-  .mutation(({ ctx: { store, runners, account, conversation }, input }): void =>
+  .mutation(({ ctx, input }): void => {
+    const { store, account, conversation } = ctx
     store.write(touch =>
       once(store, conversation.workspace_id, 'steerMission', input, () => {
-        requireSameDevice(runners, account.id, conversation)
+        requireSameDevice(ctx, account.id, conversation)
         requireMedia(store, conversation.workspace_id, input.mediaIds)
         reopen(store, touch, conversation)
         const { content, mediaIds } = input
         speak(store, touch, conversation.id, { userId: account.id, content, mediaIds })
       }),
-    ),
-  )
+    )
+  })
 
 export const withdrawMissionMessage = inConversation
   .input(z.object({ messageId: idOf('messages') }))

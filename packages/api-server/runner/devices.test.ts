@@ -12,6 +12,7 @@ import {
   type TestServer,
   until,
 } from '../testing/test-server.ts'
+import { speak } from '../turns/speak.ts'
 
 type Device = Awaited<ReturnType<typeof connectDevice>>
 
@@ -192,6 +193,55 @@ it('asks before it goes on in the cloud with what began on the founder’s Mac',
   await say()
   await until(() => cloud.turns.length)
   expect(cloud.turns[0]!.resume).toBeNull()
+})
+
+it('goes on with a Build that has changes where they lie, or elsewhere once the founder says so', async () => {
+  await server.close()
+  server = await startTestServer({ folder, runnerGraceMs: 300, ...PATIENT })
+  const mac = await connectAs()
+  const { slug: workspaceSlug } = (await client().listWorkspaces.query())[0]!
+  const { store } = server.server.services
+  ;({ sessionId } = await client().startBuildSession.mutate({ workspaceSlug, objective: 'Add a price' }))
+  const endTurn = async (device: Device, diff: string) => {
+    await until(() => device.turns.length)
+    const executionId = store.get<{ id: string }>('SELECT id FROM runs WHERE finished_at IS NULL')!.id
+    await client().reportRunnerTurn.mutate({
+      executionId,
+      entries: [
+        { kind: 'session', session: 'tool-session' },
+        { kind: 'diff', diff },
+      ],
+    })
+    await client().answerRunnerWork.mutate({ executionId, outcome: { kind: 'completed' } })
+  }
+  await endTurn(mac, '+12 €')
+  mac.disconnect()
+  const other = await connectAs({ deviceId: 'other' })
+  await until(async () => (await client().getNativeRuntimes.query()).executionDevice?.name === 'other')
+  const build = () => client().getBuildSession.query({ sessionId })
+
+  // A turn that begins by itself asks nobody.
+  store.write(touch => speak(store, touch, sessionId, { userId: null, content: 'The plan changed.' }))
+  await expect
+    .poll(async () => (await build()).runFailure?.message)
+    .toMatch(/isn’t open on the machine that works/)
+  expect([other.turns, (await build()).diff]).toEqual([[], '+12 €'])
+
+  const say = () => client().steerMission.mutate({ sessionId, content: 'Go on' })
+  await expect(say()).rejects.toMatchObject({
+    message: expect.stringMatching(/lies on another computer.*Continue on this one without it\?$/),
+    data: { reason: 'SESSION_CAN_CONTINUE_ON_MAC' },
+  })
+  await client().switchSessionDevice.mutate({ sessionId, device: 'desktop' })
+  await say()
+  await endTurn(other, '+13 €')
+  expect(other.turns[0]!.resume).toBeNull()
+
+  // From now on it belongs there.
+  const back = await connectAs()
+  await say()
+  await until(() => other.turns.length === 2)
+  expect(back.turns).toEqual([])
 })
 
 it('looks again for an agent tool that was missing', async () => {

@@ -55,11 +55,9 @@ export class RunnerHub implements Runners {
     const able = this.#devices.of(accountId, ({ info: { capabilities } }) =>
       needs ? capabilities.includes(needs) : capabilities.length > 0,
     )
-    return (
-      able.find(device => device.info.deviceId === home?.agent_session_device) ??
-      able.findLast(device => device.info.kind === home?.device) ??
-      able.at(-1)
-    )
+    const former = able.find(device => device.info.deviceId === home?.agent_session_device)
+    if (former || home?.isBound) return former
+    return able.findLast(device => device.info.kind === home?.device) ?? able.at(-1)
   }
 
   async *connect(accountId: string, info: DeviceInfo, has: InHand, signal: AbortSignal) {
@@ -157,8 +155,9 @@ export class RunnerHub implements Runners {
   #offerAgain(id: string) {
     for (const open of openWork(this.#store, 'd.id = ?', id).filter(waits)) {
       const { work, row } = open
-      if (this.#worker(row.owner_id, undefined, work.needs)) this.#offer([open])
-      else work.unserved?.(this.#store, row, this.deviceOf(row.owner_id, work.home?.(this.#store, row)))
+      const home = work.home?.(this.#store, row)
+      if (this.#worker(row.owner_id, home, work.needs)) this.#offer([open])
+      else work.unserved?.(this.#store, row, this.deviceOf(row.owner_id, home && { ...home, isBound: false }))
     }
   }
 

@@ -15,7 +15,10 @@ export interface DeviceInfo {
 }
 
 /** Where a conversation's agent works. */
-export type Home = Pick<ConversationRow, 'device' | 'agent_session_device'>
+export type Home = Pick<ConversationRow, 'device' | 'agent_session_device'> & {
+  /** It can go on only on the device where it was. */
+  isBound?: boolean
+}
 
 export interface InHand {
   /** Executions that the device still works on from before a lost connection. */
@@ -37,8 +40,8 @@ export interface Runners {
   /** After a start: what waited goes on waiting, what a device had in hand is given up unless it comes back. */
   recover(): void
   /**
-   * Who gets new work: the device that remembers the conversation, else the newest of its kind, else the newest. One
-   * without capabilities only finishes what it has in hand.
+   * Who gets new work: the device that remembers the conversation, else, unless it is bound to that one, the newest of
+   * its kind, else the newest. One without capabilities only finishes what it has in hand.
    */
   deviceOf(accountId: string, home?: Home): DeviceInfo | undefined
   /** One device while it is connected. */

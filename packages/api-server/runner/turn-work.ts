@@ -11,6 +11,7 @@ import { hindrance } from './hindrance.ts'
 import { readyTool } from './ready-tool.ts'
 import type { TurnRequest } from './records.ts'
 import type { DeviceInfo } from './runners.ts'
+import { CHANGES_ELSEWHERE, homeOf } from './same-device.ts'
 import { turnRequest } from './turn-request.ts'
 
 const end = (store: Store, runId: string, told: TurnEnd) =>
@@ -39,7 +40,7 @@ export const turnWork: DeviceWork<'turn', RunRow, TurnRequest> = {
   isOpen: `d.finished_at IS NULL AND d.status IN ('Queued', 'Running', 'AwaitingInput')`,
   needs: 'agent',
 
-  home: (store, run) => conversationById(store, run.conversation_id),
+  home: (store, run) => homeOf(store, conversationById(store, run.conversation_id)),
   begun(store, touch, run, device) {
     const conversation = conversationById(store, run.conversation_id)
     store.run('UPDATE conversations SET device = ? WHERE id = ?', device.kind, conversation.id)
@@ -73,9 +74,15 @@ export const turnWork: DeviceWork<'turn', RunRow, TurnRequest> = {
     })
   },
   unserved(store, run, device) {
-    const why = hindrance(device)
-    if (why && !roomOf(conversationById(store, run.conversation_id).kind).waits)
-      end(store, run.id, { status: 'Failed', error: why, reason: DEVICE_GONE })
+    const conversation = conversationById(store, run.conversation_id)
+    const { isBound, agent_session_device } = homeOf(store, conversation)
+    const why = hindrance(device) ?? (isBound ? CHANGES_ELSEWHERE : null)
+    if (!why || roomOf(conversation.kind).waits) return
+    store.write(touch => {
+      // Only that device takes it up again once it is back.
+      if (isBound) store.run('UPDATE runs SET device_id = ? WHERE id = ?', agent_session_device, run.id)
+      endTurn(store, touch, run.id, { status: 'Failed', error: why, reason: DEVICE_GONE })
+    })
   },
   back: resumeTurns,
   hasWords: (store, run) => hasWaitingWords(store, run.conversation_id),

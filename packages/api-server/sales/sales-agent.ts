@@ -52,7 +52,7 @@ export const sendSalesMessage = inWorkspace
             subjectId: row.id,
           })
         } else {
-          requireSameDevice(runners, account.id, known)
+          requireSameDevice({ store, runners }, account.id, known)
           if (!openRun(store, known.id))
             changeConversation(store, known, {
               ...chosen,

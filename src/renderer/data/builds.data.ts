@@ -94,6 +94,7 @@ export function useBuildActions() {
   )
 
   const setFolder = useMutation(trpc.setInitiativeWorkingFolder.mutationOptions({ onSuccess: rereadBoth }))
+  const switchDevice = useMutation(trpc.switchSessionDevice.mutationOptions({ onSuccess: rereadBoth }))
 
   async function begin(input: Omit<BuildInput, 'workspaceSlug'>) {
     if (!workspaceSlug) return null
@@ -126,6 +127,10 @@ export function useBuildActions() {
     async setWorkingFolder(sessionId: string, workingDirectory: string) {
       await setFolder.mutateAsync({ sessionId, workingDirectory })
     },
+    async switchDevice(sessionId: string, device: 'cloud' | 'desktop') {
+      await switchDevice.mutateAsync({ sessionId, device })
+    },
+    switchingDevice: switchDevice.isPending,
     pickDirectory: pickWorkingDirectory,
     starting: start.isPending,
     sending: steer.isPending,

@@ -24,8 +24,8 @@ export interface RoomSending {
   blocked?: boolean
   /** Something is being sent, from now on. */
   onSending?(): void
-  /** May answer a failed sending with more than its message; true when it did. */
-  onRefused?(cause: unknown, of: 'send' | 'resend'): boolean
+  /** May answer a failed sending with more than its message; true when it did. `resent`: what no composer holds. */
+  onRefused?(cause: unknown, resent: string | null): boolean
 }
 
 export function useRoomSending({
@@ -57,7 +57,7 @@ export function useRoomSending({
     setStopping(false)
   }, [conversationId])
 
-  async function attempt(of: 'send' | 'resend', work: (signal: AbortSignal) => Promise<void>) {
+  async function attempt(resent: string | null, work: (signal: AbortSignal) => Promise<void>) {
     const now = underWay.current
     if (now.send || now.stop || blocked) return
     const mine = new AbortController()
@@ -69,8 +69,8 @@ export function useRoomSending({
     try {
       await work(mine.signal)
     } catch (cause) {
-      if (cause !== mine.signal.reason && !(isHere() && onRefused?.(cause, of)))
-        setError(failureMessage(cause, of === 'send' ? fallbacks.send : 'Retry failed'))
+      if (cause !== mine.signal.reason && !(isHere() && onRefused?.(cause, resent)))
+        setError(failureMessage(cause, resent === null ? fallbacks.send : 'Retry failed'))
     } finally {
       if (isHere()) {
         now.send = null
@@ -93,7 +93,7 @@ export function useRoomSending({
     async send() {
       if (!text && shots.length === 0) return
       const snapshot = draft.capture()
-      await attempt('send', async signal => {
+      await attempt(null, async signal => {
         const wasCommand = host && (await runTypedCommand(text, host, shots.length > 0, signal))
         if (!wasCommand) {
           const mediaIds = files.length > 0 ? await upload(files, signal) : []
@@ -108,7 +108,7 @@ export function useRoomSending({
 
     /** Says something again that no composer holds any more. */
     resend: (words: string) =>
-      attempt('resend', async signal => {
+      attempt(words, async signal => {
         const wasCommand = host && (await runTypedCommand(words, host, false, signal))
         if (!wasCommand) await deliver(words, [])
       }),

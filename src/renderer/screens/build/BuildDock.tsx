@@ -1,6 +1,7 @@
 import { AttachButton } from '../../conversation/attachments/AttachButton.tsx'
 import { AttachmentStrip } from '../../conversation/attachments/AttachmentStrip.tsx'
 import { pasteShots } from '../../conversation/attachments/use-attachments.ts'
+import { DeviceOffer } from '../../conversation/composer/DeviceOffer.tsx'
 import { RoomComposer } from '../../conversation/composer/RoomComposer.tsx'
 import { EffortPicker } from '../../conversation/pickers/EffortPicker.tsx'
 import { PromptsTold } from '../../conversation/prompts/PromptsTold.tsx'
@@ -33,6 +34,7 @@ export function BuildDock({ room, session }: { room: BuildRoomState; session: Bu
           {room.error}
         </p>
       )}
+      <DeviceOffer room={room} />
       <AttachmentStrip
         shots={attachments.shots}
         errors={attachments.errors}

@@ -116,6 +116,33 @@ it('keeps words and files when the server refuses them, and says why', async () 
   expect(await field()).toHaveValue('Go on')
 })
 
+it('asks before it goes on without what lies on another computer, and says the same again here', async () => {
+  let isMoved = false
+  const question = 'What it changed lies on another computer. Continue on this one without it?'
+  const { user, called } = await openRoom(
+    { messages: [missionMessage({ content: 'Add a price' })], runFailure: { message: 'Away.', at: null } },
+    {
+      steerMission: () => {
+        if (!isMoved) throw refusal('PRECONDITION_FAILED', question, 'SESSION_CAN_CONTINUE_ON_MAC')
+        return null as never
+      },
+      switchSessionDevice: () => {
+        isMoved = true
+        return null as never
+      },
+    },
+  )
+  await user.type(await field(), 'Later')
+  await user.click(button('Send again'))
+  expect(await screen.findByText(question)).toBeVisible()
+  await user.click(button('Continue on this Mac'))
+  await waitFor(() => expect(called('steerMission')).toHaveLength(2))
+  expect(called('switchSessionDevice')[0]?.input).toEqual({ sessionId: 'b1', device: 'desktop' })
+  expect(called('steerMission')[1]?.input).toMatchObject({ content: 'Add a price' })
+  await waitFor(() => expect(screen.queryByText(question)).toBeNull())
+  expect(await field()).toHaveValue('Later')
+})
+
 it('runs its own commands instead of sending them', async () => {
   const { user, called } = await openRoom({}, { ...accepted, updateBuildSession: () => null as never })
   await user.type(await field(), '/model claude-sonnet-5-5')

@@ -1,7 +1,7 @@
 import type { EffortLevel } from '@quorvane/api-server'
 import { useEffect, useRef, useState } from 'react'
 import { useCommandHost } from '../../conversation/composer/command-host.ts'
-import { useRoomSending } from '../../conversation/composer/room-sending.ts'
+import { useMovableSending } from '../../conversation/composer/device-offer.ts'
 import { useComposerDraft } from '../../conversation/drafts/composer-draft.ts'
 import { useBuildActions, useBuildSession } from '../../data/builds.data.ts'
 import { hasEnded } from '../../data/builds.model.ts'
@@ -35,7 +35,7 @@ export function useBuildRoom(sessionId: string, toEnd: () => void) {
     },
     setEffort: effort => actions.setEffort(sessionId, effort),
   })
-  const room = useRoomSending({
+  const room = useMovableSending(actions, {
     draft,
     conversationId: sessionId,
     host,

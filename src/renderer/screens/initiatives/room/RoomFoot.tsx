@@ -5,6 +5,7 @@ import { Notice } from '../../../components/Notice.tsx'
 import { AttachButton } from '../../../conversation/attachments/AttachButton.tsx'
 import { AttachmentStrip } from '../../../conversation/attachments/AttachmentStrip.tsx'
 import { pasteShots } from '../../../conversation/attachments/use-attachments.ts'
+import { DeviceOffer } from '../../../conversation/composer/DeviceOffer.tsx'
 import { RoomComposer } from '../../../conversation/composer/RoomComposer.tsx'
 import { EffortPicker } from '../../../conversation/pickers/EffortPicker.tsx'
 import { SessionModelPicker } from '../../../conversation/pickers/ModelPicker.tsx'
@@ -17,7 +18,6 @@ import { isDiscussion } from '../../../data/initiatives.model.ts'
 import { useNativeRuntimes } from '../../../data/runtimes.data.ts'
 import { engineRuntimeLine } from '../../../data/runtimes.model.ts'
 import { RunningBuilds } from './builds/RunningBuilds.tsx'
-import { SWITCH_LABEL } from './device-offer.ts'
 import { useComposing, useInRoom } from './in-room.ts'
 import styles from './room.module.css'
 
@@ -102,7 +102,7 @@ export function RoomFoot({ inputRef, leads }: { inputRef: Ref<HTMLTextAreaElemen
 function AboveInput({ runtimeReady }: { runtimeReady: boolean }) {
   const { mission, openBuild } = useInRoom()
   const room = useComposing()
-  const { offer, attachments } = room
+  const { attachments } = room
   const inDiscussion = isDiscussion(mission.surface)
   const waiting = room.sending || room.stopping || room.switchingDevice
   return (
@@ -149,17 +149,7 @@ function AboveInput({ runtimeReady }: { runtimeReady: boolean }) {
       ) : (
         <RunningBuilds builds={mission.builds} onOpen={openBuild} />
       )}
-      {offer && (
-        <div role="alert" className={styles.offer}>
-          <span>{offer.message}</span>
-          <Button size="small" variant="quiet" disabled={waiting} onClick={room.dropOffer}>
-            Not now
-          </Button>
-          <Button size="small" disabled={waiting} onClick={room.continueElsewhere}>
-            {SWITCH_LABEL[offer.device]}
-          </Button>
-        </div>
-      )}
+      <DeviceOffer room={room} />
       {mission.latestFailure && mission.runStatus !== 'Running' && !room.readOnly && (
         <TurnFailureRow
           failure={mission.latestFailure}
