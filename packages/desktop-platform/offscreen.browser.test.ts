@@ -1,4 +1,5 @@
 import { execFileSync } from 'node:child_process'
+import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { OffscreenOptions, OffscreenPage } from './platform.ts'
 import { html, openTestApplication, type TestApplication } from './testing.ts'
@@ -72,6 +73,28 @@ test('a page reads what it is given, reports what it is refused, and draws at it
   ])
   await page.setColorMode('dark')
   expect(await page.evaluate(`matchMedia('(prefers-color-scheme: dark)').matches`, { timeoutMs })).toBe(true)
+  await page.close()
+})
+
+test('a page does not notice that it is drawn beyond its window', async () => {
+  const page = await open()
+  const queries = ['(min-width: 390px)', '(max-height: 600px)', '(hover: hover)', '(pointer: fine)']
+  await page.load(
+    `<meta name="viewport" content="width=device-width"><style>
+       body { margin: 0 } div { height: 900px; margin-left: -390px; background: #f00 }
+       @media (min-width: 390px) { div { margin-left: 0; transition: margin 5s } }
+     </style><div></div><script>
+       window.noticed = []
+       for (const query of ${JSON.stringify(queries)}) matchMedia(query).onchange = () => noticed.push(query)
+       new ResizeObserver(() => noticed.push(document.body.clientWidth)).observe(document.body)
+     </script>`,
+    { url: URL, timeoutMs },
+  )
+  const picture = sharp(await page.capture({ timeoutMs, fullPage: true }))
+  const { dominant } = await picture.stats()
+  expect(dominant.r).toBeGreaterThan(200)
+  expect(await page.evaluate('[...new Set(noticed)]', { timeoutMs })).toEqual([390])
+  expect(await page.evaluate('document.head.children.length', { timeoutMs })).toBe(2)
   await page.close()
 })
 

@@ -23,6 +23,7 @@ export class ChromiumOffscreenPage implements OffscreenPage {
   readonly #end: () => Promise<void>
   readonly #console = new Signal<[{ level: Level; message: string }]>()
   readonly #loaded = new Signal()
+  #metrics = { width: 0, height: 0, deviceScaleFactor: 1, mobile: false }
   readonly onConsole = this.#console.on
   readonly onRequestFailed: OffscreenPage['onRequestFailed']
 
@@ -62,6 +63,7 @@ export class ChromiumOffscreenPage implements OffscreenPage {
   }
 
   async start({ width, height, scale }: OffscreenOptions): Promise<void> {
+    this.#metrics = { width, height, deviceScaleFactor: scale, mobile: false }
     await Promise.all([
       this.#devtools.send('Page.enable'),
       this.#devtools.send('Runtime.enable'),
@@ -72,12 +74,7 @@ export class ChromiumOffscreenPage implements OffscreenPage {
         worldName: 'quorvane',
         source: `if (self === top) (${stayOnPage})({ guarded: false })`,
       }),
-      this.#devtools.send('Emulation.setDeviceMetricsOverride', {
-        width,
-        height,
-        deviceScaleFactor: scale,
-        mobile: false,
-      }),
+      this.#devtools.send('Emulation.setDeviceMetricsOverride', this.#metrics),
     ])
   }
 
@@ -111,18 +108,35 @@ export class ChromiumOffscreenPage implements OffscreenPage {
   }
 
   async capture({ timeoutMs, fullPage, clip }: Parameters<OffscreenPage['capture']>[0]): Promise<Uint8Array> {
+    const picture = (options: object) =>
+      this.#devtools.send('Page.captureScreenshot', { format: 'png', optimizeForSpeed: true, ...options })
     const shot = async () => {
       const whole =
         fullPage && !clip ? (await this.#devtools.send('Page.getLayoutMetrics')).cssContentSize : clip
-      return this.#devtools.send('Page.captureScreenshot', {
-        format: 'png',
-        optimizeForSpeed: true,
-        captureBeyondViewport: Boolean(whole),
-        ...(whole && { clip: { scale: 1, ...whole } }),
-      })
+      if (!whole) return picture({})
+      return this.#inHeldWindow(() => picture({ captureBeyondViewport: true, clip: { scale: 1, ...whole } }))
     }
     const { data } = await within(timeoutMs, shot(), 'The page took too long to draw.')
     return Buffer.from(data, 'base64')
+  }
+
+  /**
+   * To draw beyond a page's window, Chromium makes the window tiny for a moment. Pages would take on their layout for
+   * telephones, and be pictured on their way back from it. A telephone's page can say how large its window is, and
+   * then nothing changes that.
+   */
+  async #inHeldWindow<T>(work: () => Promise<T>): Promise<T> {
+    const { width, height } = this.#metrics
+    const run = (expression: string) => this.#devtools.send('Runtime.evaluate', { expression })
+    const hold = { name: 'viewport', id: 'quorvane-window', content: `width=${width},height=${height}` }
+    await run(`document.head.append(Object.assign(document.createElement('meta'), ${JSON.stringify(hold)}))`)
+    await this.#devtools.send('Emulation.setDeviceMetricsOverride', { ...this.#metrics, mobile: true })
+    try {
+      return await work()
+    } finally {
+      await this.#devtools.send('Emulation.setDeviceMetricsOverride', this.#metrics)
+      await run(`document.getElementById('${hold.id}').remove()`)
+    }
   }
 
   close(): Promise<void> {

@@ -14,6 +14,10 @@ import type { CommittedProject } from './preview.ts'
 /** Longer than on the canvas: many previews share the machine, and a slow screen isn't an endless one. */
 const OWN_SCRIPT = `<script data-longest-loop="2000">${PREVIEW_DOCUMENT_SCRIPT}</script>`
 
+/** On the canvas component screens share a document, and none has the margin that a browser gives to a body. */
+const COMPONENT = '<script data-quorvane-bundle>'
+const NO_MARGIN = '<style>:where(body){margin:0}</style>'
+
 /** The browser quotes the whole policy, with addresses that are others in each render. */
 const POLICY =
   /(?:\. Refused to [\w ]+ because it)? violates the (?:following|document's) Content Security Policy.*$/s
@@ -44,11 +48,12 @@ export function previewFiles(input: {
   const document = files
     ? input.document.replaceAll(files, own).replaceAll(files.replaceAll('&', '&amp;'), own)
     : input.document
+  const first = document.includes(COMPONENT) ? OWN_SCRIPT + NO_MARGIN : OWN_SCRIPT
   const loaded = new Set<string>()
   return {
     loaded: () => [...loaded],
     documentUrl: `${own}.quorvane/preview.html`,
-    document: insertFirstInHead(buildWorkspaceCanvasDocument(document, null, setId), OWN_SCRIPT),
+    document: insertFirstInHead(buildWorkspaceCanvasDocument(document, null, setId), first),
     fromPage: text => (files ? text.replaceAll(own, files) : text).replace(POLICY, OWN_FILES_ALONE),
     answer(url) {
       if (!url.startsWith(own)) return 'block'

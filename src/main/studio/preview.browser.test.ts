@@ -161,6 +161,17 @@ test('a long page is laid out in its window and pictured whole, with its bars at
     expect.soft(await colorAt(screenshot, x, y), what).toEqual({ size: [300, 6000], color })
 })
 
+test.each([
+  ['reaches the edges of its window, as on the canvas', '', 0],
+  ['keeps the margin that it gives its page', 'body { margin: 7px }', 7],
+])('a component screen %s', async (_, styles, x) => {
+  fs.writeFileSync(path.join(workspaceRoot, 'screens/edge.css'), styles)
+  const { probeResult } = await preview(`import './edge.css'\nexport default () => <main>Text</main>`, {
+    probe: 'document.querySelector("main").getBoundingClientRect().x',
+  })
+  expect(probeResult).toBe(x)
+})
+
 test('a page beyond all measure is pictured as far as pictures go, at its own size', async () => {
   const { screenshot, screenshotHiDpi } = await preview('<body style="height: 50000px; background: #00f">', {
     vision: true,
