@@ -31,11 +31,13 @@ export function restAfter(
       until,
       subject_id,
     )
-  store.run(
-    `UPDATE automation_events SET conversation_id = NULL
-     WHERE conversation_id = ? AND automation_id IN (SELECT id FROM automations WHERE enabled = 1)`,
-    id,
-  )
+  // A later turn of the same run answers the founder: what the event asked for was done before.
+  if (run.trigger_source === 'event')
+    store.run(
+      `UPDATE automation_events SET conversation_id = NULL
+       WHERE conversation_id = ? AND automation_id IN (SELECT id FROM automations WHERE enabled = 1)`,
+      id,
+    )
   const before = store.get<{ exit_reason: string | null }>(
     `SELECT r.exit_reason FROM runs r JOIN workspaces w ON w.id = r.workspace_id
      WHERE w.owner_id = ? AND r.engine = ? AND r.id <> ? AND (r.status = 'Completed' OR r.exit_reason = ?)
