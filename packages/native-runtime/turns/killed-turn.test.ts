@@ -125,6 +125,11 @@ it.each(deaths)('the %s is killed %s', async (victim, moment) => {
   if (isBusy) await client.steerMission.mutate({ sessionId, content: 'In Denmark' })
   await new Promise(resolve => setTimeout(resolve, 500))
 
+  // A Build goes on by itself once its device is back.
+  if (victim === 'device')
+    agents.model.on('Sell more', ({ said }) => ({
+      say: `I remember: ${said.join().includes('Sell more')}`,
+    }))
   kill(victim)
   if (victim === 'server') await startServer()
   if (victim === 'device') await startDevice()
@@ -137,12 +142,14 @@ it.each(deaths)('the %s is killed %s', async (victim, moment) => {
     expect(['Completed', 'Failed']).toContain(build.runStatus)
     return build
   })
-  if (victim === 'server') expect(ended.runStatus).toBe('Completed')
+  if (victim !== 'tool') expect(ended.runStatus).toBe('Completed')
   else {
     expect(ended.runFailure?.message).toMatch(/[.]$/)
     expect(ended.pendingPrompts).toEqual([])
     agents.model.on('Go on', ({ said }) => ({ say: `I remember: ${said.join().includes('Sell more')}` }))
     await client.steerMission.mutate({ sessionId, content: 'Go on' })
+  }
+  if (victim !== 'server') {
     await eventually(async () => expect((await read()).messages.at(-1)?.content).toBe('I remember: true'))
     // What the dead turn had started does not go on behind the founder's back.
     expect(running(command)).toBe(false)
