@@ -45,11 +45,14 @@ const accountsOf = (store: Store, { action_id }: Ad): string[] =>
     )
     .map(({ id }) => id)
 
+/** One that had ended before stays as it ended. */
 const noteGone = (store: Store, ad: Ad) =>
   store.write(touch =>
     changeAd(store, touch, ad, {
-      status: 'cancelled',
-      lastError: 'It was deleted at its network.',
+      ...(!(hasEnded(store, ad) && STOPPED.includes(ad.status)) && {
+        status: 'cancelled',
+        lastError: 'It was deleted at its network.',
+      }),
       isOver: true,
     }),
   )
