@@ -181,7 +181,7 @@ async function measureProject(
     report({
       name: `${of}: a turn that changes one / its two renders`,
       value: `${ratio(turns, renders)} (${share.toFixed(0)} ms)`,
-      aim: '≤ 1.5 ×',
+      aim: '≤ 1.3 ×',
     })
     report({
       name: `${of}: the live page after an edit / esbuild alone`,

@@ -62,7 +62,6 @@ export {
   renderWorkspaceContactSheet,
 } from './preview/contact-sheet.ts'
 export { executePreviewDocumentOn } from './preview/execute.ts'
-export { STILLNESS_SCRIPT } from './preview/page-scripts.ts'
 export type * from './preview/preview.ts'
 export { previewFiles } from './preview/preview-files.ts'
 export { previewWorkspace } from './preview/preview-workspace.ts'

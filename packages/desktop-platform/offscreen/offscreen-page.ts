@@ -127,15 +127,18 @@ export class ChromiumOffscreenPage implements OffscreenPage {
    */
   async #inHeldWindow<T>(work: () => Promise<T>): Promise<T> {
     const { width, height } = this.#metrics
-    const run = (expression: string) => this.#devtools.send('Runtime.evaluate', { expression })
     const hold = { name: 'viewport', id: 'quorvane-window', content: `width=${width},height=${height}` }
-    await run(`document.head.append(Object.assign(document.createElement('meta'), ${JSON.stringify(hold)}))`)
-    await this.#devtools.send('Emulation.setDeviceMetricsOverride', { ...this.#metrics, mobile: true })
+    await this.#devtools.send('Runtime.evaluate', {
+      expression: `document.head.append(Object.assign(document.createElement('meta'), ${JSON.stringify(hold)}))`,
+    })
+    this.#devtools.tell('Emulation.setDeviceMetricsOverride', { ...this.#metrics, mobile: true })
     try {
       return await work()
     } finally {
       await this.#devtools.send('Emulation.setDeviceMetricsOverride', this.#metrics)
-      await run(`document.getElementById('${hold.id}').remove()`)
+      this.#devtools.tell('Runtime.evaluate', {
+        expression: `document.getElementById('${hold.id}').remove()`,
+      })
     }
   }
 

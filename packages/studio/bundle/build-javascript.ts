@@ -81,7 +81,10 @@ export async function buildJavascript(policy: ModulePolicy): Promise<JavascriptB
   if (known) return known
   const startedAt = Date.now()
   const built = await buildAnew(policy)
-  const ownFiles = built.inputPaths.map(file => path.join(workspaceRoot, file)).filter(file => entryAt(file))
+  // The entry's own text is in the key, so its screen is remembered from the moment of an edit on.
+  const ownFiles = built.inputPaths
+    .map(file => path.join(workspaceRoot, file))
+    .filter(file => file !== entryPath && entryAt(file))
   remembered.keep(key, startedAt, ownFiles, built, built.javascript.length + built.css.length)
   return built
 }

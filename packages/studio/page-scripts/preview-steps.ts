@@ -95,6 +95,23 @@ const LONGEST_WAIT_MS = 1500
 /** A chart on a canvas moves in without any change of the document. */
 const lastDrawn = () => (document.querySelector('canvas') && window.__quorvaneFrameAt) || 0
 
+const observeAll = { subtree: true, childList: true, attributes: true, characterData: true }
+
+/** Tells whether the page has changed or drawn since; the marks of its device don't count. */
+export function watchChanges(): () => boolean {
+  const start = performance.now()
+  const seen: MutationRecord[] = []
+  const observer = new MutationObserver(records => void seen.push(...records))
+  observer.observe(document, observeAll)
+  return () => {
+    seen.push(...observer.takeRecords())
+    observer.disconnect()
+    return (
+      lastDrawn() > start || seen.some(({ attributeName }) => !attributeName?.startsWith('data-quorvane-'))
+    )
+  }
+}
+
 /** A picture taken while things still move shows a half-faded page: waits until nothing has changed for a moment. */
 export function stillness(): Promise<void> {
   return new Promise(resolve => {
@@ -103,7 +120,7 @@ export function stillness(): Promise<void> {
     const observer = new MutationObserver(() => {
       changed = performance.now()
     })
-    observer.observe(document, { subtree: true, childList: true, attributes: true, characterData: true })
+    observer.observe(document, observeAll)
     const look = () => {
       finishAnimations()
       const now = performance.now()

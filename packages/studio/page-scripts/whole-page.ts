@@ -1,6 +1,6 @@
 // A long page is pictured beyond its window, which stays as it is: "100vh" must mean what it means to a visitor.
 import { roundedClip } from '../chrome/measures.ts'
-import { finishAnimations, stillness, twoFrames } from './preview-steps.ts'
+import { finishAnimations, stillness, twoFrames, watchChanges } from './preview-steps.ts'
 
 /** A page that draws slowly must not use up the time that a step of its render has. */
 const LONGEST_VISIT_MS = 3000
@@ -18,34 +18,44 @@ const isFadedOut = (element: Element) => getComputedStyle(element).opacity === '
 
 /** Scrolls to the foot and back, for the images and sections that wait until somebody comes by. */
 export async function visitPage(mostHeight: number): Promise<void> {
+  const end = performance.now() + LONGEST_VISIT_MS
+  const appeared = new Set<Element>()
+  // Most pages take no notice of a visitor. One that does may also still have been drawing, so it gets another visit.
+  for (let visits = 0; visits < 2 && performance.now() < end; visits++) {
+    const hasStirred = watchChanges()
+    await scrollThrough(mostHeight, end, appeared)
+    const takesNotice = hasStirred()
+    scrollTo({ top: 0, behavior: 'instant' })
+    if (!takesNotice) break
+    await stillness()
+  }
+  // Some fade out again once they are out of sight.
+  for (const element of appeared)
+    if (isFadedOut(element) && getComputedStyle(element).position !== 'fixed')
+      hold(element, { opacity: 1, transform: 'none' })
+}
+
+/** Comes to rest at the foot. */
+async function scrollThrough(mostHeight: number, end: number, appeared: Set<Element>) {
   for (const element of elementsIn(document))
     if (getComputedStyle(element).contentVisibility === 'auto')
       hold(element, { contentVisibility: 'visible' })
   const beyond = Math.min(document.scrollingElement?.scrollHeight ?? 0, mostHeight) - innerHeight
-  if (beyond <= 0) return
   const waiting = elementsIn(document).filter(
     element => isFadedOut(element) && element.getBoundingClientRect().bottom > innerHeight,
   )
-  const appeared = new Set<Element>()
   const look = () => {
     finishAnimations()
     for (const element of waiting) if (!isFadedOut(element)) appeared.add(element)
   }
   const stops = Math.ceil(beyond / (innerHeight * 0.75))
-  const end = performance.now() + LONGEST_VISIT_MS
   for (let stop = 1; stop <= stops && performance.now() < end; stop++) {
     scrollTo({ top: (beyond * stop) / stops, behavior: 'instant' })
     await twoFrames()
     look()
   }
-  await Promise.all([imagesLoaded(), stillness()])
+  await Promise.all([beyond > 0 && imagesLoaded(), stillness()])
   look()
-  scrollTo({ top: 0, behavior: 'instant' })
-  await stillness()
-  // Some fade out again once they are out of sight.
-  for (const element of appeared)
-    if (isFadedOut(element) && getComputedStyle(element).position !== 'fixed')
-      hold(element, { opacity: 1, transform: 'none' })
 }
 
 function imagesLoaded(): Promise<unknown> {

@@ -170,11 +170,9 @@ async function gather(
   )
   for (const action of actions) await step(surface.evaluate(actionScript(action)))
   await step(surface.evaluate(SETTLE_DOCUMENT_SCRIPT))
-  if (whole) {
-    // What a page draws a moment after loading counts towards its height.
-    await step(surface.evaluate(STILLNESS_SCRIPT))
-    await step(surface.evaluate(visitPageScript(whole.most)))
-  }
+  // What a page draws a moment after loading counts towards its height.
+  if (whole) await step(surface.evaluate(visitPageScript(whole.most)))
+  else if (vision) await step(surface.evaluate(STILLNESS_SCRIPT))
   evidence.dom = await step(surface.evaluate<DomEvidence>(DOM_EVIDENCE_SCRIPT))
   const height = whole ? pictureHeight(whole, evidence.dom.height) : viewport.height
   const isLong = height > viewport.height

@@ -18,7 +18,7 @@ export const DOM_EVIDENCE_SCRIPT = `(${DOM_EVIDENCE_FUNCTION})()`
 /** Resolves when nothing has changed or moved for a moment, and soon in any case. */
 export const STILLNESS_SCRIPT = `(${STILLNESS_FUNCTION})()`
 
-/** Scrolls through a long page, so that it shows what waits to be seen. */
+/** Scrolls through a long page, so that it shows what waits to be seen; resolves when it is still. */
 export const visitPageScript = (mostHeight: number): string => `(${VISIT_PAGE_FUNCTION})(${mostHeight})`
 
 /** Takes what hangs on the window's lower edge to the foot of a picture so high, until the pose is ended. */

@@ -141,7 +141,7 @@ export interface PreviewSurface {
   readonly documentUrl: string
   load(): Promise<void>
   evaluate<T>(script: string): Promise<T>
-  /** PNG bytes of the settled page; may be empty. Of its window, or from its top down to a height and at a scale. */
+  /** PNG bytes of the page as it is now; may be empty. Of its window, or from its top down to a height and at a scale. */
   capture(whole?: { height: number; scale: number }): Promise<Uint8Array>
   /** The working tree's files that the page has loaded so far. */
   loadedFiles?(): string[]

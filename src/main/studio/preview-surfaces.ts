@@ -1,12 +1,6 @@
 // Renders studio documents on hidden pages of the desktop's browser, each with a storage of its own.
 import type { Offscreen, OffscreenPage } from '@quorvane/desktop-platform'
-import {
-  type PreviewSurface,
-  type PreviewSurfaces,
-  previewFiles,
-  STILLNESS_SCRIPT,
-  TIME_LIMITS,
-} from '@quorvane/studio'
+import { type PreviewSurface, type PreviewSurfaces, previewFiles, TIME_LIMITS } from '@quorvane/studio'
 
 // A batch of forty screens opened at once would only slow each of them down, past its time limits.
 const MOST_PAGES = 8
@@ -71,7 +65,6 @@ export function offscreenPreviewSurfaces(offscreen: Offscreen): PreviewSurfaces 
         },
         evaluate: script => page.evaluate(script, step),
         async capture(whole) {
-          await page.evaluate(STILLNESS_SCRIPT, step)
           if (!whole) return page.capture(step)
           const { width } = options.viewport
           const clip = { x: 0, y: 0, width, height: whole.height, scale: whole.scale / options.scale }

@@ -161,6 +161,23 @@ test('a long page is laid out in its window and pictured whole, with its bars at
     expect.soft(await colorAt(screenshot, x, y), what).toEqual({ size: [300, 6000], color })
 })
 
+test('a section is pictured although its page is ready for visitors only once one has been at its foot', async () => {
+  const { screenshot } = await preview(
+    `<body style="margin: 0"><p style="height: 1000px"></p><section style="height: 100px"></section>
+    <p style="height: 1000px"></p><script>
+      const section = document.querySelector('section')
+      const appear = ([{ isIntersecting }]) => isIntersecting && (section.style.background = '#f00')
+      addEventListener('scroll', () => {
+        if (scrollY < 1500 || document.body.className) return
+        document.body.className = 'ready'
+        new IntersectionObserver(appear).observe(section)
+      })
+    </script>`,
+    { vision: true, whole: { least: 200, most: 16_000 } },
+  )
+  expect(await colorAt(screenshot, 150, 1066)).toMatchObject({ color: [255, 0, 0] })
+})
+
 test.each([
   ['reaches the edges of its window, as on the canvas', '', 0],
   ['keeps the margin that it gives its page', 'body { margin: 7px }', 7],
