@@ -91,8 +91,15 @@ export const ofRooms: Requests = {
     await agent.ends(sessionId)
     return { missionId: sessionId }
   },
-  async resolveMission({ initiative }) {
-    return { sessionId: (await initiative()).sessionId, verdict: 'met', summary: 'All are taken.' }
+  /** With a design to look at, closed and taken up again before. */
+  async resolveMission({ founder, agent, initiative }) {
+    const { sessionId, answers } = await initiative(
+      calls('request_design', { title: 'Board', prompt: 'Berths' }),
+    )
+    await agent.designs((answers[0] as { jobId: string }).jobId, 'board', 'A board')
+    await founder.closeMission({ sessionId })
+    await founder.steerMission({ sessionId, content: 'Go on' })
+    return { sessionId, verdict: 'met', summary: 'All are taken.' }
   },
   async withdrawMissionMessage({ founder, initiative }) {
     const { sessionId } = await initiative({ kind: 'message', id: crypto.randomUUID(), content: 'Ahoy' })
