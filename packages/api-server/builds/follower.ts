@@ -7,6 +7,7 @@ import { IS_OPEN, LATEST_STATUS } from './build-status.ts'
 import { cancelFor, reword, tellAbove } from './follow-task.ts'
 import { hasBegun } from './may-begin.ts'
 import { BUILD, BUILDS, type BuildRow, buildById, settleBuild } from './own-record.ts'
+import { moveProposals } from './proposed-builds.ts'
 import { finishTask, releaseTask, reopenTask } from './settle-task.ts'
 
 interface Initiative {
@@ -42,7 +43,9 @@ export const buildFollower = {
   discussion: { closed: cancelAll },
   workingFolder: {
     /** One that has begun stays where it worked, and one for which another folder was named keeps that. */
-    chosen(store, touch, { id, before, after }) {
+    chosen(store, touch, change) {
+      const { id, before, after } = change
+      moveProposals(store, touch, change)
       const waiting = store.all<BuildRow>(
         `SELECT ${BUILD} FROM ${BUILDS} WHERE b.initiative_id = ? AND b.working_directory IS ?
            AND NOT EXISTS (SELECT 1 FROM runs r WHERE r.conversation_id = b.id)`,

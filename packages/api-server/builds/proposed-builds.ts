@@ -6,20 +6,30 @@ import type { Happenings } from '../happenings/happening.ts'
 import type { Store, Touch } from '../store/store.ts'
 
 type TaskChange = Happenings['task']['reworded']
+type FolderChange = Happenings['workingFolder']['chosen']
 
-export const proposalsToBuild = (store: Store, workspaceId: string, taskId: string) =>
+const proposalsWhere = (store: Store, workspaceId: string, field: string, id: string) =>
   store
     .all<ActionRow>(
-      `SELECT * FROM actions
-       WHERE workspace_id = ? AND status = 'Pending' AND type = ? AND payload ->> 'workItemId' = ?`,
+      `SELECT * FROM actions WHERE workspace_id = ? AND status = 'Pending' AND type = ? AND ${field} = ?`,
       workspaceId,
       startBuildAction.type,
-      taskId,
+      id,
     )
     .map(action => ({
       ...action,
       payload: JSON.parse(action.payload) as PayloadOf<typeof startBuildAction.type>,
     }))
+
+export const proposalsToBuild = (store: Store, workspaceId: string, taskId: string) =>
+  proposalsWhere(store, workspaceId, `payload ->> 'workItemId'`, taskId)
+
+/** One for which another folder was named keeps that. */
+export function moveProposals(store: Store, touch: Touch, { id, workspace_id, before, after }: FolderChange) {
+  for (const action of proposalsWhere(store, workspace_id, 'mission_id', id))
+    if (action.payload.workingDirectory === before)
+      restate(store, touch, action, { ...action.payload, workingDirectory: after })
+}
 
 export function rewordProposals(store: Store, touch: Touch, { id, workspace_id, after }: TaskChange) {
   const { title, description, outcome, acceptanceCriteria } = after

@@ -5,15 +5,17 @@ import { approvedDesign } from '../../sample/approved-design.ts'
 import { ownerOf } from '../../store/owned.ts'
 import type { CasesOf, Stage } from './stage.ts'
 
-/** It waits for another task, so it has not begun. */
-async function waitingBuild(stage: Stage) {
-  const { use, decide, founder, workspaceSlug } = stage
-  const before = { op: 'create', fields: { title: 'Before' } }
-  await use('propose_plan_change', { summary: 'More', edits: [before] })
+async function anotherTask({ use, decide, founder, workspaceSlug }: Stage, title: string) {
+  await use('propose_plan_change', { summary: 'More', edits: [{ op: 'create', fields: { title } }] })
   await decide('change_initiative_plan')
   const items = await founder.listWorkItems({ workspaceSlug })
-  const { id } = items.find(({ document }) => document.title === 'Before')!
-  await stage.changePlan({ op: 'update', fields: { dependencyIds: [id] } })
+  return items.find(({ document }) => document.title === title)!.id
+}
+
+/** It waits for another task, so it has not begun. */
+async function waitingBuild(stage: Stage) {
+  const dependencyIds = [await anotherTask(stage, 'Before')]
+  await stage.changePlan({ op: 'update', fields: { dependencyIds } })
   return stage.build('Prices')
 }
 
@@ -85,9 +87,11 @@ export const buildCases: CasesOf<typeof buildFollower> = {
   workingFolder: {
     async chosen(stage) {
       const sessionId = await waitingBuild(stage)
+      await stage.use('propose_build', { taskId: await anotherTask(stage, 'Signs') })
       const workingDirectory = '/code/harbour'
       await stage.founder.setInitiativeWorkingFolder({ sessionId: stage.missionId, workingDirectory })
       expect(await stage.founder.getBuildSession({ sessionId })).toMatchObject({ workingDirectory })
+      expect(await stage.waiting()).toMatchObject([{ payload: { workingDirectory } }])
     },
   },
   design: {
