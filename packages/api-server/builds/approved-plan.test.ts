@@ -405,6 +405,21 @@ describe('a Build at work', () => {
     await at.agent.ends(sessionId)
     expect(await inMission(sessionId)).toMatchObject({ status: 'READY_FOR_REVIEW' })
   })
+
+  it('begins no more, once it delivered, for other words of a task that is done or the founder’s own', async () => {
+    const [first, second] = [await build(prices), await build(letters)]
+    await at.agent.ends(first)
+    await setStatus(prices, 'done')
+    await at.agent.ends(second)
+    await changePlan(
+      update(prices, { title: 'Fares' }),
+      update(letters, { title: 'Cards', executor: 'founder' }),
+    )
+    expect((await mission()).builds).toMatchObject([
+      { title: 'Fares', status: 'READY_FOR_REVIEW' },
+      { title: 'Cards', status: 'READY_FOR_REVIEW' },
+    ])
+  })
 })
 
 describe('a Build that waits', () => {
@@ -423,6 +438,14 @@ describe('a Build that waits', () => {
       events: [{ title: expect.stringContaining(why) }],
     })
     await at.founder.steerMission({ sessionId, content: 'All the same' })
+    expect(await inMission(sessionId)).toMatchObject({ status: 'BUILDING' })
+  })
+
+  it('begins when the founder reopens it after it was cancelled', async () => {
+    const sessionId = await build(letters)
+    await setStatus(letters, 'cancelled')
+    await setStatus(prices, 'done')
+    await at.founder.updateBuildSession({ sessionId, completed: false })
     expect(await inMission(sessionId)).toMatchObject({ status: 'BUILDING' })
   })
 

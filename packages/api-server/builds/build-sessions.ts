@@ -11,6 +11,7 @@ import { idOf } from '../store/record-id.ts'
 import { inConversation, inWorkspace } from '../trpc.ts'
 import { lockedTask } from '../work/plan.ts'
 import { rememberWorkingDirectory } from '../workspaces/working-directories.ts'
+import { beginFreeBuilds } from './begin-free-builds.ts'
 import { buildRecord, listBuilds } from './build-record.ts'
 import { openBuildOf, reopenBuild } from './one-at-a-time.ts'
 import { settleBuild } from './own-record.ts'
@@ -73,7 +74,11 @@ export const updateBuildSession = inBuild
   .mutation(({ ctx: { store, conversation }, input }): void => {
     store.write(touch => {
       if (input.completed) settleBuild(store, touch, conversation, 'accepted')
-      else if (input.completed === false) reopenBuild(store, touch, conversation)
+      else if (input.completed === false) {
+        reopenBuild(store, touch, conversation)
+        // It may have been cancelled before it ever began.
+        beginFreeBuilds(store, touch, conversation.workspace_id)
+      }
       changeConversation(store, conversation, {
         ...(input.model && { model: chooseModel(conversation.engine, input.model).model }),
         ...(input.effort !== undefined && { effort: input.effort }),

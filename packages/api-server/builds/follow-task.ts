@@ -10,6 +10,7 @@ import { currentRun } from '../turns/current-run.ts'
 import { hasWaitingWords, openRun } from '../turns/speak.ts'
 import { tellDecision } from '../turns/tell-decision.ts'
 import { touchConversation } from '../turns/touch-conversation.ts'
+import { isDropped } from '../work/work-rows.ts'
 import { beginFreeBuilds } from './begin-free-builds.ts'
 import { briefOf } from './brief.ts'
 import { chooseDesign } from './build-design.ts'
@@ -54,13 +55,17 @@ function cancel(store: Store, touch: Touch, build: BuildRow, why: string) {
   touchConversation(store, touch, build)
 }
 
+/** The same change may have ended its task, or given it to the founder. */
+const asksForBuild = (task: WorkDocument) =>
+  !isDropped(task) && task.status !== 'done' && task.executor !== 'founder'
+
 export function reword(store: Store, touch: Touch, task: TaskChange) {
   rewordProposals(store, touch, task)
   for (const build of buildsOf(store, task.id)) {
     if (rewordUnread(store, touch, build, task) || hasEnded(build)) continue
     rename(store, build, task.after)
     // What it delivered is brought in line. One that failed or asks the founder is told with its next turn.
-    const goesOn = currentRun(store, build.id)?.status === 'Completed'
+    const goesOn = asksForBuild(task.after) && currentRun(store, build.id)?.status === 'Completed'
     tell(store, touch, build, task, { title: 'Task changed', description: briefOf(task.after), goesOn })
   }
   tellAbove(store, touch, task, 'Task changed', briefOf(task.after))
