@@ -1,5 +1,5 @@
-// Why the records can't be opened or changed, and what helps against it. Which fault it is stands in its code, as with those of
-// the system and of SQLite.
+// Why the records can't be opened or changed, and what helps against it. Which fault it is stands in its code, as with
+// those of the system and of SQLite.
 
 const OURS = {
   RECORDS_MISSING: 'Their file is missing.',

@@ -3,7 +3,7 @@ import { type WorkDocument, workRequirements } from '@quorvane/operating-contrac
 import { canonicalJson, sha256 } from '../decisions/action-hash.ts'
 import { notFound, Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
-import { documentOf, type WorkRow } from './work-rows.ts'
+import { documentOf, isDropped, type WorkRow } from './work-rows.ts'
 
 interface PlanTask {
   id: string
@@ -88,9 +88,8 @@ export const tasksToBuild = (store: Store, taskId: string): ApprovedTask[] =>
   )
 
 /** What the founder no longer wants is not built, whoever proposed it before. */
-export function requireWanted({ archived, status }: WorkDocument) {
-  if (archived || status === 'cancelled')
-    throw new Refusal('CONFLICT', 'This task was dropped, so nothing is built for it.')
+export function requireWanted(task: WorkDocument) {
+  if (isDropped(task)) throw new Refusal('CONFLICT', 'This task was dropped, so nothing is built for it.')
 }
 
 /** A top-level task of an approved plan; only such a task of an initiative is built. */

@@ -3,6 +3,7 @@ import { roomOf } from '../../conversations/room.ts'
 import { type OperatingSlug, SLUGS } from '../../operating-documents/baseline/baseline.ts'
 import { inForce } from '../../operating-documents/copies.ts'
 import { chosenPosture } from '../../operating-documents/posture.ts'
+import { ownerOf } from '../../store/owned.ts'
 import type { Store } from '../../store/store.ts'
 import type { GivenSource } from './given-source.ts'
 
@@ -30,11 +31,7 @@ export const operatingDocuments: GivenSource = (store, { workspace_id: workspace
 
 /** What a company follows of these documents, after the founder's choices. */
 export function guidanceOf(store: Store, workspaceId: string, slugs: readonly OperatingSlug[]) {
-  const { accountId } = store.get<{ accountId: string }>(
-    'SELECT owner_id AS accountId FROM workspaces WHERE id = ?',
-    workspaceId,
-  )!
-  const company = { accountId, workspaceId }
+  const company = { accountId: ownerOf(store, workspaceId), workspaceId }
   const posture = chosenPosture(store, company)
   const documents = slugs
     .map(slug => inForce(store, company, slug))
