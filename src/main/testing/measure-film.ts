@@ -6,6 +6,9 @@ import sharp from 'sharp'
 const ADDRESS = 'quorvane-studio://measure/'
 const timeoutMs = 30_000
 
+/** A busy machine tries for five minutes to record an even film. */
+export const FILM_PATIENCE_MS = 6 * 60_000
+
 export interface MeasuredFilm {
   seconds: number
   /** From 0, silence, to 1. */

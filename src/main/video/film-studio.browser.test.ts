@@ -4,10 +4,12 @@ import path from 'node:path'
 import { openTestApplication, type TestApplication } from '@quorvane/desktop-platform/testing'
 import type { FilmMeans, FilmStudio } from '@quorvane/native-runtime'
 import { newVideoDocument, newVideoScene } from '@quorvane/operating-contracts'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { harbourMedia } from '../../../packages/api-server/sample/harbour-clips.ts'
-import { measureFilm } from '../testing/measure-film.ts'
+import { FILM_PATIENCE_MS, measureFilm } from '../testing/measure-film.ts'
 import { createFilmStudio } from './film-studio.ts'
+
+vi.setConfig({ testTimeout: FILM_PATIENCE_MS })
 
 let application: TestApplication
 let films: FilmStudio
@@ -50,8 +52,7 @@ test('a cut has the length, picture, captions and sound of its storyboard', asyn
   }
   const film = await films.render(document, means)
   const measured = await measureFilm(application.platform.offscreen, films, film, [0.7, 2.2])
-  expect(measured.seconds).toBeGreaterThan(2.7)
-  expect(measured.seconds).toBeLessThan(3.5)
+  expect(Math.abs(measured.seconds - 3)).toBeLessThan(1 / 3)
   expect(measured.loudness).toBeGreaterThan(0.01)
   expect(measured.pictures).toMatchObject([
     { width: 432, height: 768, hasCaption: true },

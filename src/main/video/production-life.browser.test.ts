@@ -14,10 +14,10 @@ import {
   founderWithAgents,
 } from '../../../packages/native-runtime/testing/founder-with-agents.ts'
 import type { Step } from '../../../packages/native-runtime/testing/script.ts'
-import { measureFilm } from '../testing/measure-film.ts'
+import { FILM_PATIENCE_MS, measureFilm } from '../testing/measure-film.ts'
 import { createFilmStudio } from './film-studio.ts'
 
-vi.setConfig({ testTimeout: 240_000, hookTimeout: 60_000 })
+vi.setConfig({ testTimeout: 180_000 + FILM_PATIENCE_MS, hookTimeout: 60_000 })
 
 let application: TestApplication
 let films: FilmStudio
@@ -166,6 +166,11 @@ it('goes from a brief to a final cut that costs what its takes cost', async () =
     runId,
     expectedRevision: (await run()).revision,
   })
+  const cut = await vi.waitUntil(
+    async () => (await run()).renders.find(({ status }) => status === 'ready' || status === 'failed'),
+    { timeout: FILM_PATIENCE_MS, interval: 50 },
+  )
+  expect(cut.error).toBeNull()
   const ready = await eventually(async () => {
     const now = await run()
     expect(now.state).toBe('ready')
@@ -174,9 +179,8 @@ it('goes from a brief to a final cut that costs what its takes cost', async () =
 
   // The model saw pictures, not words about them.
   expect(model.heard.some(({ body }) => body.includes('"image/jpeg"'))).toBe(true)
-  const [cut] = ready.renders
   expect(ready).toMatchObject({
-    selectedRenderId: cut!.id,
+    selectedRenderId: cut.id,
     findings: [
       { inspectionReceiptIds: [expect.any(String)] },
       { inspectionReceiptIds: [expect.any(String)] },
@@ -187,10 +191,9 @@ it('goes from a brief to a final cut that costs what its takes cost', async () =
   expect(fal.state.jobs).toHaveLength(2)
 
   const headers = { authorization: `Bearer ${token}` }
-  const film = await (await fetch(`${at.server.address}/media/${cut!.mediaId}`, { headers })).blob()
+  const film = await (await fetch(`${at.server.address}/media/${cut.mediaId}`, { headers })).blob()
   const measured = await measureFilm(application.platform.offscreen, films, film, [1, 3])
-  expect(measured.seconds).toBeGreaterThan(3.7)
-  expect(measured.seconds).toBeLessThan(4.6)
+  expect(Math.abs(measured.seconds - 4)).toBeLessThan(1 / 3)
   expect(measured.loudness).toBeGreaterThan(0.01)
   expect(measured.pictures).toMatchObject([{ hasCaption: true }, { hasCaption: false }])
   for (const { contrast } of measured.pictures) expect(contrast).toBeGreaterThan(10)
