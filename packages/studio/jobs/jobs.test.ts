@@ -185,6 +185,23 @@ test.each([
 const tea = (text: string) => ({ 'screens/Tea.tsx': `export default () => <h1>${text}</h1>` })
 const cup = { files: { 'screens/Cup.tsx': 'export default () => <h1>Cup</h1>' } }
 
+test('a follow-up goes on from a saved design whose hand-off got lost, also where that took a screen out', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'], shouldAdvanceTime: true, advanceTimeDelta: 50 })
+  const removeTea: AuthorStep['during'] = at => rmSync(join(at.workspaceRoot, 'screens/Tea.tsx'))
+  const studio = studioWithAuthor(TEA, { ...cup, during: removeTea }, {})
+  const initiativeContext = packet({})
+  const [first] = (await run(studio, { initiativeContext })).delivered
+  if (!first?.success) throw new Error('Not delivered')
+  const context = { initiativeContext, previous: first.handoff }
+  const lose = async ({ success }: { success: boolean }) => {
+    if (success) throw new Error('Connection lost')
+  }
+  expect((await run(studio, context, lose, undefined, 'cup')).outcome.kind).toBe('failed')
+  const [next] = (await run(studio, { ...context, previousJobId: 'cup', previousFailed: true })).delivered
+  expect(next?.success && next.handoff.screens.map(({ name }) => name)).toEqual(['Cup'])
+  vi.useRealTimers()
+})
+
 describe('a follow-up to a design that the founder changed in the studio', () => {
   async function delivered(...steps: AuthorStep[]) {
     const at = studioWithAuthor({ files: tea('Old') }, ...steps)

@@ -69,7 +69,7 @@ export async function projectForJob(
   const { jobId, unfinishedJobId, workspaceSlug, title, previous } = input
   const projects = store
     .listSets(workspaceSlug)
-    .filter(set => !previous || comesFrom(previous)(set) || holdsScreens(set, previous))
+    .filter(set => !previous || beganWith(set, previous) || holdsScreens(set, previous))
   const tries = [jobId, unfinishedJobId]
   const [begun] = tries.flatMap(one => projects.filter(({ designJob }) => one && designJob === one))
   const project =
@@ -80,6 +80,10 @@ export async function projectForJob(
   store.writeSet({ ...store.requireSet(project.id), designJob: jobId })
   return project
 }
+
+/** Also where a later design was saved, and its hand-off got lost. */
+const beganWith = ({ id, handoff }: WorkspaceSet, { projectId, checkpoint }: PreviousHandoff) =>
+  id === projectId || (handoff?.projectId === projectId && handoff.checkpoint === checkpoint)
 
 const holdsScreens = (holder: Pick<Design, 'screens'>, { screens }: PreviousHandoff) =>
   screens.every(({ id }) => holder.screens.some(screen => screen.id === id))
