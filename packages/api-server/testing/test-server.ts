@@ -115,6 +115,8 @@ export async function connectDevice(client: Client, device: TestDevice = {}) {
   } = device
   const heard: RunnerItem[] = []
   const turns: TurnRequest[] = []
+  /** What waits may be offered more than once, and is taken once. */
+  const inHand = new Set<string>()
   const ready = { state: 'ready', detail: 'Ready' }
   const subscription = client.onRunnerWork.subscribe(
     {
@@ -130,11 +132,12 @@ export async function connectDevice(client: Client, device: TestDevice = {}) {
     {
       onData(item) {
         heard.push(item)
-        if (!claims || item.kind !== 'offer') return
+        if (!claims || item.kind !== 'offer' || inHand.has(item.executionId)) return
+        inHand.add(item.executionId)
         client.claimRunnerWork
           .mutate({ executionId: item.executionId, deviceId })
           .then(({ turn }) => turn && turns.push(turn))
-          .catch(() => {})
+          .catch(() => inHand.delete(item.executionId))
       },
     },
   )
