@@ -172,6 +172,11 @@ describe('a schedule', () => {
     at('2026-03-05T08:00:01Z')
     await edit(other.id, nightly(), { enabled: false })
     expect((await read(other.id)).recentRuns).toMatchObject([{ status: 'Stopped' }])
+    // What the founder asks of one that is off is no less wanted when its words change.
+    await founder.client.runAutomation.mutate({ workspaceSlug: founder.workspaceSlug, id: other.id })
+    await edit(other.id, { ...nightly(), guidance: 'Write it well.' }, { enabled: false })
+    const [asked] = (await read(other.id)).recentRuns
+    expect(asked).toMatchObject({ status: 'Queued', objective: 'Write it well.' })
   })
 
   it('is not silenced by a clock that ran ahead', async () => {

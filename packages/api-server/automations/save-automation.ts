@@ -116,7 +116,7 @@ export function writeAutomation(
     )
   else store.insert('automations', { ...row })
   if (!known || !staysDue(known, row, at)) setNextRun(store, row)
-  if (known && !enabled) letGo(store, touch, row)
+  if (known?.enabled && !enabled) letGo(store, touch, row)
   else if (known) renewWaiting(store, known, row)
   touchAutomation(store, touch, row)
   return row
