@@ -8,13 +8,10 @@ import { dropWaitingTake } from './take-of-scene.ts'
 export const productionFollower = {
   initiative: {
     abandoned(store, touch, { id }) {
-      for (const run of store.all<CreativeRunRow>(
-        'SELECT * FROM creative_runs WHERE mission_id = ? AND paused = 0',
-        id,
-      )) {
+      for (const run of store.all<CreativeRunRow>('SELECT * FROM creative_runs WHERE mission_id = ?', id)) {
         // A film that is there stays as it is.
         if (runRecord(store, run).state === 'ready') continue
-        pauseRun(store, touch, run)
+        if (!run.paused) pauseRun(store, touch, run)
         rejectWaiting(store, touch, run.workspace_id, 'The initiative was closed.', 'mission_id = ?', run.id)
       }
     },

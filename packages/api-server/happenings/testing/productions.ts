@@ -31,6 +31,10 @@ export const productionCases: CasesOf<typeof productionFollower> = {
   },
   initiative: {
     async abandoned(stage) {
+      const { founder, workspaceSlug } = stage
+      const { runId } = await produce(stage)
+      const { revision: expectedRevision } = (await founder.getCreativeRun({ workspaceSlug, runId }))!
+      await founder.stopCreativeRun({ workspaceSlug, runId, expectedRevision })
       await produce(stage)
       await stage.abandon()
       expect(await standing(stage)).toEqual(['paused'])
