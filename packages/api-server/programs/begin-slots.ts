@@ -54,7 +54,8 @@ function isUnderWay(store: Store, { id }: ProgramRow): boolean {
   const row = last && runById(store, last.run_id)
   const run = row && runRecord(store, row)
   // Nor a row of films that all ask to be watched.
-  return !!run && (UNDER_WAY.includes(run.state) || !!openReview(run.findings, run.candidates))
+  const waitsToBeWatched = run?.state === 'needs_attention' && openReview(run.findings, run.candidates)
+  return !!run && (UNDER_WAY.includes(run.state) || !!waitsToBeWatched)
 }
 
 function beginSlot(store: Store, touch: Touch, row: ProgramRow) {

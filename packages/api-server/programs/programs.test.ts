@@ -280,11 +280,8 @@ it('posts the corrected film in place of the one that waits or was turned down',
   const { id } = await activated()
   await pass(DAY)
   const [run] = await runsOf(id)
-  await finish(run!.id)
-  const correct = async () => {
-    const { store } = at.services
-    const mediaId = await film()
-    finishProduction(store, workspaceId, run!.id, mediaId)
+  const first = await finish(run!.id)
+  const choose = async (mediaId: string) => {
     const { renders, revision: expectedRevision } = (await at.founder.getCreativeRun({
       ...own,
       runId: run!.id,
@@ -293,6 +290,11 @@ it('posts the corrected film in place of the one that waits or was turned down',
     await at.founder.selectCreativeRender({ ...own, runId: run!.id, expectedRevision, renderId })
     await proposeCuts(at.services)
     await proposeCuts(at.services)
+  }
+  const correct = async () => {
+    const mediaId = await film()
+    finishProduction(at.services.store, workspaceId, run!.id, mediaId)
+    await choose(mediaId)
     return mediaId
   }
   const waiting = async () => (await posts()).filter(({ status }) => status === 'awaiting_approval')
@@ -304,6 +306,10 @@ it('posts the corrected film in place of the one that waits or was turned down',
   expect(await waiting()).toEqual([])
   const third = await correct()
   expect(await waiting()).toMatchObject([{ intent: { media: [{ mediaId: third }] } }])
+  for (const earlier of [first, second]) {
+    await choose(earlier)
+    expect(await waiting()).toMatchObject([{ intent: { media: [{ mediaId: earlier }] } }])
+  }
 })
 
 it('proposes no cut that its last review turned down', async () => {
@@ -333,7 +339,12 @@ it('begins no film while one waits to be watched', async () => {
   await at.agent.reports(runId, calls('review_video', { projectId, stage: 'footage', findings }))
   await at.agent.ends(runId)
   await pass(14 * DAY)
-  expect(await runsOf(id)).toHaveLength(1)
+  const runs = await runsOf(id)
+  expect(runs).toHaveLength(1)
+  // Nor does one that the founder gave up keep the series.
+  await at.founder.stopCreativeRun({ ...own, runId, expectedRevision: runs[0]!.revision })
+  await pass(HOUR)
+  expect(await runsOf(id)).toHaveLength(2)
 })
 
 it('makes one film of a Monday that comes twice, and goes on after its last topic', async () => {

@@ -135,10 +135,12 @@ function draftOf(store: Store, row: ProgramRow, run: CreativeRun, mediaId: strin
   }
 }
 
+/** One that gave way to the post of another cut, or was turned down, posts nothing any more. */
 const postOf = (store: Store, workspaceId: string, mediaId: string) =>
   store.get<{ id: string }>(
     `SELECT p.id FROM social_posts p JOIN actions a ON a.id = p.action_id, json_each(a.payload, '$.intent.media') m
-     WHERE p.workspace_id = ? AND json_extract(m.value, '$.mediaId') = ? ORDER BY p.rowid LIMIT 1`,
+     WHERE p.workspace_id = ? AND json_extract(m.value, '$.mediaId') = ? AND a.status NOT IN ('Superseded', 'Rejected')
+     ORDER BY p.rowid LIMIT 1`,
     workspaceId,
     mediaId,
   )?.id
