@@ -97,6 +97,9 @@ it.each([
   ['x', 'ada'],
 ])('hears on %s who answers there, and what the founder answered in the inbox', async (platform, handle) => {
   const { id, read, send } = await leadOn({ [platform]: handle })
+  // They commented on the same account before.
+  for (const { threadId, kind } of (await at.founder.listInbox(own)).items)
+    if (kind === 'comments') await at.founder.attachInboxLead({ ...own, input: { threadId, leadId: id } })
   await send(platform)
   const talk = zernio.inbox.conversations.find(one => one.participantUsername === handle)!
   const says = (message: string) => {
@@ -111,7 +114,7 @@ it.each([
     activities: [{ kind: 'sent' }, { kind: 'reply', text: 'Gladly!', platform }],
   })
   const { items } = await at.founder.listInbox(own)
-  const { threadId } = items.find(({ leadId }) => leadId === id)!
+  const { threadId } = items.find(({ leadId, kind }) => leadId === id && kind === 'conversation')!
   const answer = { threadId, text: 'Tuesday?', target: null, expectedRevision: 0 }
   await at.founder.sendInboxReply({ ...own, input: answer, requestId: platform })
   await at.founder.syncSalesReplies({ ...own, recordId: id })

@@ -84,7 +84,12 @@ async function attachTalk(
   { leadId, accountId, conversationId, to }: Sent,
 ) {
   const { store } = services
-  if (store.get('SELECT 1 FROM inbox_threads WHERE lead_id = ? AND account_id = ?', leadId, accountId)) return
+  const known = store.get(
+    `SELECT 1 FROM inbox_threads WHERE kind = 'conversation' AND lead_id = ? AND account_id = ?`,
+    leadId,
+    accountId,
+  )
+  if (known) return
   const { access } = requirePublishing(services, workspaceId)
   const externalId = conversationId ?? (await findConversation(access, { accountId, handle: to }))
   const row = externalId && threadAt(store, workspaceId, { kind: 'conversation', accountId, externalId })
