@@ -205,6 +205,14 @@ it('leaves finished what an older change of the plan would have dropped', async 
   expect(item!.document).toMatchObject({ status: 'done', archived: true })
 })
 
+it('keeps a subtask that goes elsewhere by the same change that drops the task above it', async () => {
+  const { workspaceSlug } = at
+  const read = async () => (await at.founder.getWorkItem({ workspaceSlug, recordId: winter }))!.document
+  const { status } = await read()
+  await changePlan(archive(prices), update(winter, { parentId: letters }))
+  expect(await read()).toMatchObject({ status, archived: false, parentId: letters })
+})
+
 it('goes on with the approved plan when another one is rejected', async () => {
   await use('propose_plan', { target: 'Twenty bookings', closeCondition: 'By June', plan })
   expect((await mission()).stage).toBe('Proposed')
@@ -385,13 +393,17 @@ describe('a Build at work', () => {
   it('hears what its task and those below it ask for now, delivered or not', async () => {
     const sessionId = await build(prices)
     await situation(sessionId)
-    await changePlan(update(prices, { description: 'In euros' }), update(winter, { description: 'Half' }))
+    await changePlan(update(prices, { description: 'In euros' }), update(winter, { description: 'Half' }), {
+      op: 'create',
+      fields: { title: 'Spring', description: 'A third', parentId: prices },
+    })
     const { run } = await mission(sessionId)
     const told = await at.founder.takeRunnerMessages({ executionId: run!.id })
     expect(told.map(({ content }) => content)).toEqual([
       'Go',
       'Task changed: Prices. In euros',
       'Task changed: Winter prices. Half',
+      'Task added: Spring. A third',
     ])
     await at.agent.ends(sessionId)
     await changePlan(update(prices, { title: 'Fares' }))

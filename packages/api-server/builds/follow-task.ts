@@ -19,6 +19,14 @@ import { BUILD, BUILDS, type BuildRow, hasEnded, settleBuild } from './own-recor
 import { proposalsToBuild, rewordProposals } from './proposed-builds.ts'
 
 type TaskChange = Happenings['task']['reworded']
+type Task = Happenings['task']['added']
+
+interface Told {
+  title: string
+  description?: string
+  /** What was delivered is brought in line. One that failed or asks the founder is told with its next turn. */
+  asksForMore?: boolean
+}
 
 const buildsOf = (store: Store, taskId: string) =>
   store.all<BuildRow>(`SELECT ${BUILD} FROM ${BUILDS} WHERE own.task_id = ?`, taskId)
@@ -61,30 +69,40 @@ const asksForBuild = (task: WorkDocument) =>
 
 export function reword(store: Store, touch: Touch, task: TaskChange) {
   rewordProposals(store, touch, task)
+  const changed = { title: 'Task changed', description: briefOf(task.after) }
   for (const build of buildsOf(store, task.id)) {
     if (rewordUnread(store, touch, build, task) || hasEnded(build)) continue
     rename(store, build, task.after)
-    // What it delivered is brought in line. One that failed or asks the founder is told with its next turn.
-    const goesOn = asksForBuild(task.after) && currentRun(store, build.id)?.status === 'Completed'
-    tell(store, touch, build, task, { title: 'Task changed', description: briefOf(task.after), goesOn })
+    tell(store, touch, build, task, { ...changed, asksForMore: asksForBuild(task.after) })
   }
-  tellAbove(store, touch, task, 'Task changed', briefOf(task.after))
+  tellAbove(store, touch, task, changed)
+}
+
+/** A subtask is built with the task above it, or by nobody. */
+export function takeOn(store: Store, touch: Touch, task: Task) {
+  if (asksForBuild(task.after))
+    tellAbove(store, touch, task, {
+      title: 'Task added',
+      description: briefOf(task.after),
+      asksForMore: true,
+    })
 }
 
 function tell(
   store: Store,
   touch: Touch,
   build: BuildRow,
-  { by, after }: TaskChange,
-  { title, description, goesOn = false }: { title: string; description?: string; goesOn?: boolean },
+  { by, after }: Task,
+  { title, description, asksForMore }: Told,
 ) {
   if (build.id === by) return
   const event = { title: `${title}: ${after.title}`, description }
+  const goesOn = asksForMore && currentRun(store, build.id)?.status === 'Completed'
   tellDecision(store, touch, build.id, event, goesOn || !!openRun(store, build.id))
 }
 
 /** Builds that work on it as on a part of their own task. */
-export function tellAbove(store: Store, touch: Touch, task: TaskChange, title: string, description?: string) {
+export function tellAbove(store: Store, touch: Touch, task: Task, told: Told) {
   const builds = store.all<BuildRow>(
     `WITH RECURSIVE above (id) AS (SELECT parent_id FROM work_items WHERE id = ?
        UNION SELECT t.parent_id FROM work_items t JOIN above USING (id))
@@ -92,7 +110,7 @@ export function tellAbove(store: Store, touch: Touch, task: TaskChange, title: s
        AND EXISTS (SELECT 1 FROM runs WHERE conversation_id = b.id)`,
     task.id,
   )
-  for (const build of builds) tell(store, touch, build, task, { title, description })
+  for (const build of builds) tell(store, touch, build, task, told)
 }
 
 /** What no agent has read yet is said anew, as far as it was the task's own words and not the founder's. */

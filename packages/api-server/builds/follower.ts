@@ -4,7 +4,7 @@ import { touchConversation } from '../turns/touch-conversation.ts'
 import { beginFreeBuilds } from './begin-free-builds.ts'
 import { takeUpDesign } from './build-design.ts'
 import { IS_OPEN, LATEST_STATUS } from './build-status.ts'
-import { cancelFor, reword, tellAbove } from './follow-task.ts'
+import { cancelFor, reword, takeOn, tellAbove } from './follow-task.ts'
 import { hasBegun } from './may-begin.ts'
 import { BUILD, BUILDS, type BuildRow, buildById, settleBuild } from './own-record.ts'
 import { moveProposals } from './proposed-builds.ts'
@@ -59,16 +59,17 @@ export const buildFollower = {
     },
   },
   task: {
+    added: takeOn,
     reworded: reword,
     // One that has worked may be the very reason why its task is done.
     done: cancelFor('Its task is done already.', hasBegun),
     dropped(store, touch, task) {
       dropFor(store, touch, task)
-      tellAbove(store, touch, task, 'Task dropped')
+      tellAbove(store, touch, task, { title: 'Task dropped' })
     },
     handedOver(store, touch, task) {
       handOver(store, touch, task)
-      tellAbove(store, touch, task, 'Task given to the founder')
+      tellAbove(store, touch, task, { title: 'Task given to the founder' })
     },
     // The founder starts or reopens its Build.
     wantedAgain: 'stays',

@@ -10,11 +10,14 @@ interface Thing {
   workspace_id: string
 }
 
-interface ChangedTask extends Thing {
-  before: WorkDocument
+interface Task extends Thing {
   after: WorkDocument
   /** The conversation whose agent did it or asked for it: it needn't be told. */
   by?: string | null | undefined
+}
+
+interface ChangedTask extends Task {
+  before: WorkDocument
 }
 
 export interface Happenings {
@@ -35,6 +38,8 @@ export interface Happenings {
   }
   /** Of one change each way that applies is told. */
   task: {
+    /** To a plan that was approved before. */
+    added: Task
     reworded: ChangedTask
     done: ChangedTask
     /** Cancelled, or archived: nobody wants it any more. */

@@ -45,6 +45,7 @@ export const workFollower = {
       for (const row of below(store, task))
         if (!row.locked) change(store, touch, task, row, { fields: { missionId } })
     },
+    added: 'stays',
     reworded: 'stays',
     done: 'stays',
     handedOver: 'stays',

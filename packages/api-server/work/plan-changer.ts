@@ -3,6 +3,7 @@ import { changePlanAction, type WorkDocument } from '@quorvane/operating-contrac
 import { beginFreeBuilds } from '../builds/begin-free-builds.ts'
 import { canonicalJson } from '../decisions/action-hash.ts'
 import { type Approved, executor } from '../decisions/executor.ts'
+import { happened } from '../happenings/happening.ts'
 import { Refusal } from '../refusal.ts'
 import type { Touch } from '../store/store.ts'
 import { saveWork } from './save-work.ts'
@@ -14,18 +15,25 @@ const goOn = ({ services: { store }, touch, action }: Approved & { touch: Touch 
 
 const same = (a: unknown, b: unknown) => canonicalJson(a ?? null) === canonicalJson(b ?? null)
 
+/** What goes elsewhere must have left before the task above it is dropped with all that is still below. */
+const archivesLast = <Edit extends { op: string }>(edits: Edit[]) =>
+  edits.toSorted((a, b) => Number(a.op === 'archive') - Number(b.op === 'archive'))
+
 /** Applies every edit or none; a task that moved on since the proposal refuses the whole change. */
 export const planChanger = executor(changePlanAction, {
   local({ services: { store }, touch, action }, { edits }) {
     const { workspace_id: workspaceId, mission_id: missionId } = action
     const save = (id: string, fields: Partial<WorkDocument>) =>
       saveWork(store, touch, { workspaceId, id, fields, approved: true, by: action.proposer_id })
-    for (const edit of edits) {
+    for (const edit of archivesLast(edits)) {
       const after = Object.fromEntries(
         Object.entries('changes' in edit ? edit.changes : {}).map(([field, change]) => [field, change.after]),
       )
       if (edit.op === 'create') {
-        save(randomUUID(), { title: edit.title, ...after, missionId })
+        const id = randomUUID()
+        const task = save(id, { title: edit.title, ...after, missionId })
+        const by = action.proposer_id
+        happened(store, touch, 'task', 'added', { id, workspace_id: workspaceId, after: task, by })
         continue
       }
       const row = findWorkRow(store, workspaceId, edit.recordId)

@@ -92,8 +92,10 @@ export function writeWorkRow(
 export const isDropped = ({ archived, status }: WorkDocument) => archived || status === 'cancelled'
 const WORDS = ['title', 'description', 'outcome', 'acceptanceCriteria'] as const
 
+type TaskChange = Exclude<keyof Happenings['task'], 'added'>
+
 /** In this order: whoever ends with its task hears the strongest reason first. */
-const BECAME: Record<keyof Happenings['task'], (before: WorkDocument, after: WorkDocument) => boolean> = {
+const BECAME: Record<TaskChange, (before: WorkDocument, after: WorkDocument) => boolean> = {
   reworded: (before, after) => WORDS.some(field => before[field] !== after[field]),
   dropped: (before, after) => isDropped(after) && !isDropped(before),
   wantedAgain: (before, after) => isDropped(before) && !isDropped(after),
@@ -103,4 +105,4 @@ const BECAME: Record<keyof Happenings['task'], (before: WorkDocument, after: Wor
 }
 
 const becameOf = ({ before, after }: { before: WorkDocument; after: WorkDocument }) =>
-  (Object.keys(BECAME) as (keyof Happenings['task'])[]).filter(way => BECAME[way](before, after))
+  (Object.keys(BECAME) as TaskChange[]).filter(way => BECAME[way](before, after))

@@ -5,16 +5,19 @@ import { approvedDesign } from '../../sample/approved-design.ts'
 import { ownerOf } from '../../store/owned.ts'
 import type { CasesOf, Stage } from './stage.ts'
 
-async function anotherTask({ use, decide, founder, workspaceSlug }: Stage, title: string) {
-  await use('propose_plan_change', { summary: 'More', edits: [{ op: 'create', fields: { title } }] })
+async function anotherTask(
+  { use, decide, founder, workspaceSlug }: Stage,
+  fields: { title: string; parentId?: string },
+) {
+  await use('propose_plan_change', { summary: 'More', edits: [{ op: 'create', fields }] })
   await decide('change_initiative_plan')
   const items = await founder.listWorkItems({ workspaceSlug })
-  return items.find(({ document }) => document.title === title)!.id
+  return items.find(({ document }) => document.title === fields.title)!.id
 }
 
 /** It waits for another task, so it has not begun. */
 async function waitingBuild(stage: Stage) {
-  const dependencyIds = [await anotherTask(stage, 'Before')]
+  const dependencyIds = [await anotherTask(stage, { title: 'Before' })]
   await stage.changePlan({ op: 'update', fields: { dependencyIds } })
   return stage.build('Prices')
 }
@@ -47,6 +50,12 @@ export const buildCases: CasesOf<typeof buildFollower> = {
     },
   },
   task: {
+    async added(stage) {
+      const sessionId = await stage.build()
+      await stage.agent.ends(sessionId)
+      await anotherTask(stage, { title: 'Winter prices', parentId: stage.taskId })
+      expect(await stage.statusOf(sessionId)).toBe('BUILDING')
+    },
     async reworded(stage) {
       const sessionId = await waitingBuild(stage)
       await stage.changePlan({ op: 'update', fields: { title: 'Winter prices' } })
@@ -87,7 +96,7 @@ export const buildCases: CasesOf<typeof buildFollower> = {
   workingFolder: {
     async chosen(stage) {
       const sessionId = await waitingBuild(stage)
-      await stage.use('propose_build', { taskId: await anotherTask(stage, 'Signs') })
+      await stage.use('propose_build', { taskId: await anotherTask(stage, { title: 'Signs' }) })
       const workingDirectory = '/code/harbour'
       await stage.founder.setInitiativeWorkingFolder({ sessionId: stage.missionId, workingDirectory })
       expect(await stage.founder.getBuildSession({ sessionId })).toMatchObject({ workingDirectory })

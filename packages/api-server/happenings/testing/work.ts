@@ -17,6 +17,11 @@ async function subtask(stage: Stage) {
 
 export const workCases: CasesOf<typeof workFollower> = {
   task: {
+    async added(stage) {
+      const before = await stage.workItem(stage.taskId)
+      await subtask(stage)
+      expect(await stage.workItem(stage.taskId)).toEqual(before)
+    },
     async dropped(stage) {
       const status = await subtask(stage)
       await stage.changePlan({ op: 'archive' })
