@@ -22,6 +22,15 @@ test('a workspace opens with one project, and its last project stays', async () 
   expect((await studio.snapshot()).projects.map(project => project.id)).toEqual([second.id])
 })
 
+test('a project that is deleted while the workspace is read is left out', async () => {
+  const { project, studio } = openStudio()
+  const { id } = await project({ 'screens/Home.tsx': HOME })
+  const other = await project({ 'screens/Other.tsx': HOME })
+  const snapshot = studio.snapshot()
+  expect(studio.deleteProject(id)).toBe(true)
+  expect((await snapshot).projects).toMatchObject([{ id: other.id }])
+})
+
 test.each([
   [{}, {}, 'claude-code:claude-opus-5-5'],
   [

@@ -51,10 +51,12 @@ export async function readSnapshot(
   const found = store.listSets().filter(set => !damaged.some(({ id }) => id === set.id))
   const sets = found.length ? found : [store.createSet(UNTITLED_PROJECT, workspaceSlug)]
   const pages = await Promise.all(sets.map(async ({ id }) => [id, await pagesOf(store, id)] as const))
+  // The founder may have deleted one meanwhile.
+  const left = sets.flatMap(({ id }) => store.readSet(id) ?? [])
   const settings = studioSettings(studioStore.readSettings({}))
   const models = NATIVE_STUDIO_MODEL_DESCRIPTORS
   return {
-    projects: [...sets.map(set => withVersions(store, set)), ...damaged.map(damagedSummary)],
+    projects: [...left.map(set => withVersions(store, set)), ...damaged.map(damagedSummary)],
     pages: Object.fromEntries([...pages, ...damaged.map(({ id }) => [id, []])]),
     model: models.find(({ id }) => id === settings.model)?.id ?? STUDIO_DEFAULT_MODEL,
     settings,
