@@ -4,6 +4,7 @@ import { Button } from '../../components/Button.tsx'
 import { ComposerTextarea } from '../../components/ComposerTextarea.tsx'
 import { Notice } from '../../components/Notice.tsx'
 import { Unconfirmed } from '../../components/Unconfirmed.tsx'
+import words from '../../components/words.module.css'
 import type { CxCaseAction } from '../../data/cases.model.ts'
 import { useSettlement } from '../../data/settlement.data.ts'
 import { grouped } from '../../lib/counted.ts'
@@ -46,7 +47,10 @@ export function CaseReply(props: CaseReplyProps) {
       {unconfirmed && <UnconfirmedAction action={unconfirmed} />}
       {!busy && !atWork && actionStates.some(({ status }) => status === 'Pending') && (
         <p role="status" className={styles.told}>
-          Nothing happens before you approve it. <Link to="/decisions">Decide it in Decisions</Link>
+          Nothing happens before you approve it.{' '}
+          <Link to="/decisions" className={words.link}>
+            Decide it in Decisions
+          </Link>
         </p>
       )}
       {notice && !(unconfirmed && uncertain) && (
@@ -56,7 +60,12 @@ export function CaseReply(props: CaseReplyProps) {
       )}
       {disabledReason && (
         <p className={styles.told}>
-          {disabledReason} {threadId && <Link to={`/growth/inbox/${threadId}`}>Open the thread</Link>}
+          {disabledReason}{' '}
+          {threadId && (
+            <Link to={`/growth/inbox/${threadId}`} className={words.link}>
+              Open the thread
+            </Link>
+          )}
         </p>
       )}
       {(uncertain ? !notice : pending) && !unconfirmed && !busy && !atWork && (
