@@ -374,6 +374,22 @@ it('makes one film of a Monday that comes twice, and goes on after its last topi
   expect((await runsOf(active.id)).map(({ brief }) => brief.topic)).toEqual(['Depth', 'Payment'])
 })
 
+it('keeps its place among topics that come more than once', async () => {
+  const document = { ...(await documentOf()), topics: ['Tips', 'Tips', 'Storm'] }
+  const draft = await at.founder.saveContentProgram({ ...own, document })
+  const { id } = await at.founder.setContentProgramState({ ...own, ...seen(draft), state: 'active' })
+  for (const days of [1, 7]) {
+    await pass(days * DAY)
+    await finish((await runsOf(id)).at(-1)!.id)
+  }
+  const active = await at.founder.getContentProgram({ ...own, id })
+  const paused = await at.founder.setContentProgramState({ ...own, ...seen(active), state: 'paused' })
+  const { revision: expectedRevision } = paused.document
+  const renamed = { ...document, title: 'Every week' }
+  const saved = await at.founder.saveContentProgram({ ...own, id, expectedRevision, document: renamed })
+  expect(saved.runtimeTopicCursor).toBe(2)
+})
+
 it('makes up for nothing that its clock struck while it was paused', async () => {
   const active = await activated()
   const { revision: expectedRevision } = active.document

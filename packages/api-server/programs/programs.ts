@@ -79,6 +79,8 @@ export const saveContentProgram = inWorkspace
 function cursorIn(topics: string[], { topic_cursor: cursor, document }: ProgramRow): number {
   const { topics: earlier } = JSON.parse(document) as { topics: string[] }
   const made = earlier.slice(0, cursor && (cursor % earlier.length || earlier.length))
+  // A topic may come more than once, so where nothing moved its words aren't looked for.
+  if (made.every((topic, at) => topics[at] === topic)) return made.length
   return 1 + Math.max(-1, ...made.map(topic => topics.indexOf(topic)))
 }
 
