@@ -52,7 +52,7 @@ export interface KeptDraft extends InboxDraft {
   answers?: string | null
 }
 
-export interface Suggestion {
+interface Suggestion {
   suggested: string | null
   why: string | null
 }

@@ -39,7 +39,7 @@ export const createProfile = (
   )
 
 /** Those that a key knows, on any profile. */
-export const readAccountIds = (access: ZernioAccess): Promise<string[]> =>
+const readAccountIds = (access: ZernioAccess): Promise<string[]> =>
   readZernio(
     access,
     (zernio, attempt) => zernio.accounts.listAccounts(attempt),
