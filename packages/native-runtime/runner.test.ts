@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { failDesign } from '../api-server/designs/design-work.ts'
 import { startTestServer, type TestServer } from '../api-server/testing/test-server.ts'
 import { startDesktopRunner } from './runner.ts'
 import type { DesktopRunner, DesktopRunnerOptions } from './runtime.ts'
@@ -106,6 +107,26 @@ it('says which version is asked for when this one is refused, and stops trying',
   await vi.waitFor(() => expect(reports.at(-1)).toMatch(/^update_required: ./), 60_000)
   await runner?.stop()
   await strict.close()
+})
+
+it('draws a design that is asked for again before this device has let go of it', async () => {
+  const { token, workspace, client } = await server.founder('ada@example.com')
+  const { store } = server.server.services
+  const clearings: (() => void)[] = []
+  start(token, {
+    studio: async function* () {
+      await new Promise<void>(done => clearings.push(done))
+      yield { type: 'terminated', outcome: { kind: 'failed', message: 'The plan is used up.' } }
+    },
+  })
+  await connected()
+  const jobId = orderDesign(workspace.id)
+  await expect.poll(() => clearings.length).toBe(1)
+  failDesign(store, jobId, 'The plan is used up.')
+  await client.retryInitiativeDesign.mutate({ jobId })
+  clearings[0]!()
+  await expect.poll(() => clearings.length).toBe(2)
+  clearings[1]!()
 })
 
 it.each(['stopping the runner', 'a cancellation'])('%s ends a design in hand', async cause => {

@@ -97,9 +97,13 @@ export function startDesktopRunner(options: DesktopRunnerOptions): DesktopRunner
         else if (holding) holding.early = item
         return
       }
-      default:
-        // Work that waits is offered on every connection.
-        if (!inHand.has(item.executionId)) begin(item)
+      default: {
+        const former = inHand.get(item.executionId)
+        if (!former) return begin(item)
+        // Work that waits is offered on every connection. A design may also have ended at the server and be asked for
+        // again while this device still lets go of it; of anything else the server then says that it no longer waits.
+        void former.settled.then(() => receive(item))
+      }
     }
   }
 
