@@ -43,7 +43,8 @@ export const workFollower = {
     moved(store, touch, task) {
       const { missionId } = task.after
       for (const row of below(store, task))
-        if (!row.locked) change(store, touch, task, row, { fields: { missionId } })
+        if (!row.locked)
+          change(store, touch, task, row, { fields: { missionId }, droppedFrom: row.dropped_from })
     },
     added: 'stays',
     reworded: 'stays',

@@ -39,8 +39,12 @@ export const workCases: CasesOf<typeof workFollower> = {
       const parentId = await stage.newTask({ title: 'Letters' })
       const id = await stage.newTask({ title: 'Stamps', parentId })
       const { missionId } = stage
+      const { status } = await stage.workItem(id)
+      await stage.saveTask({ status: 'cancelled' }, parentId)
       await stage.saveTask({ missionId }, parentId)
-      expect(await stage.workItem(id)).toMatchObject({ missionId })
+      expect(await stage.workItem(id)).toMatchObject({ missionId, status: 'cancelled' })
+      await stage.saveTask({ status: 'ready' }, parentId)
+      expect(await stage.workItem(id)).toMatchObject({ missionId, status })
     },
     async reworded(stage) {
       const status = await subtask(stage)
