@@ -501,6 +501,15 @@ describe('a Build that waits', () => {
     expect([title, ...(await heardBy(id))]).toEqual(['Cards', 'Short ones'])
   })
 
+  it('for a device follows its initiative into another folder, and ends when its task is done by hand', async () => {
+    const sessionId = await build(prices)
+    const workingDirectory = '/code/harbour'
+    await at.founder.setInitiativeWorkingFolder({ sessionId: missionId, workingDirectory })
+    expect(await at.founder.getBuildSession({ sessionId })).toMatchObject({ workingDirectory })
+    await setStatus(prices, 'done')
+    expect(await inMission(sessionId)).toMatchObject({ status: 'CANCELLED' })
+  })
+
   it('for work outside its initiative begins when that is done', async () => {
     const document = emptyWorkDocument('task', 'Buy stamps')
     const stamps = await at.founder.saveWorkItem({ workspaceSlug: at.workspaceSlug, document })

@@ -5,7 +5,7 @@ import { beginFreeBuilds } from './begin-free-builds.ts'
 import { takeUpDesign } from './build-design.ts'
 import { IS_OPEN, LATEST_STATUS } from './build-status.ts'
 import { cancelFor, reword, takeOn, tellAbove } from './follow-task.ts'
-import { hasBegun } from './may-begin.ts'
+import { hasWorked } from './may-begin.ts'
 import { BUILD, BUILDS, type BuildRow, buildById, settleBuild } from './own-record.ts'
 import { moveProposals } from './proposed-builds.ts'
 import { finishTask, releaseTask, reopenTask } from './settle-task.ts'
@@ -42,17 +42,17 @@ export const buildFollower = {
   initiative: { abandoned: cancelAll, resolved: settleAll, reopened: 'stays' },
   discussion: { closed: cancelAll },
   workingFolder: {
-    /** One that has begun stays where it worked, and one for which another folder was named keeps that. */
+    /** One that has worked stays where it did, and one for which another folder was named keeps that. */
     chosen(store, touch, change) {
       const { id, before, after } = change
       moveProposals(store, touch, change)
-      const waiting = store.all<BuildRow>(
-        `SELECT ${BUILD} FROM ${BUILDS} WHERE b.initiative_id = ? AND b.working_directory IS ?
-           AND NOT EXISTS (SELECT 1 FROM runs r WHERE r.conversation_id = b.id)`,
+      const there = store.all<BuildRow>(
+        `SELECT ${BUILD} FROM ${BUILDS} WHERE b.initiative_id = ? AND b.working_directory IS ?`,
         id,
         before,
       )
-      for (const build of waiting) {
+      for (const build of there) {
+        if (hasWorked(store, build.id)) continue
         store.run('UPDATE conversations SET working_directory = ? WHERE id = ?', after, build.id)
         touchConversation(store, touch, build)
       }
@@ -62,7 +62,7 @@ export const buildFollower = {
     added: takeOn,
     reworded: reword,
     // One that has worked may be the very reason why its task is done.
-    done: cancelFor('Its task is done already.', hasBegun),
+    done: cancelFor('Its task is done already.', hasWorked),
     dropped(store, touch, task) {
       dropFor(store, touch, task)
       tellAbove(store, touch, task, { title: 'Task dropped' })

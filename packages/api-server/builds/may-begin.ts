@@ -30,6 +30,10 @@ export function waitsFor(store: Store, build: OwnRecord & { id: string }): strin
 export const hasBegun = (store: Store, id: string) =>
   !!store.get('SELECT 1 FROM runs WHERE conversation_id = ?', id)
 
+/** A turn that has begun may still wait for a device. */
+export const hasWorked = (store: Store, id: string) =>
+  !!store.get('SELECT 1 FROM runs WHERE conversation_id = ? AND device_id IS NOT NULL', id)
+
 /** Neither it nor its task has ended. */
 export function isToBuild(store: Store, { id }: { id: string }): boolean {
   const build = buildById(store, id)
