@@ -123,15 +123,17 @@ export const revisionOf = (conversation: SourceConversation) => actionHash(conve
 
 const statusText = (status: SourceConversation['status']) => (status ? JSON.stringify(status) : null)
 
+/** Some systems repeat a message, as one that was edited or an answer beneath another. */
+export const eachOnce = <Message extends { id: string }>(messages: Message[]): Message[] => [
+  ...new Map(messages.map(message => [message.id, message])).values(),
+]
+
 const reportOf = ({ subject, customer, topic, severity, messages }: SourceConversation) => ({
   title: plainText(subject, 500),
   customerRef: plainText(customer, 200),
   topic: plainText(topic, 100),
   severity,
-  // Some systems repeat a message that was edited.
-  messages: [...new Map(messages.map(message => [message.id, message])).values()].sort((a, b) =>
-    a.at < b.at ? -1 : a.at > b.at ? 1 : 0,
-  ),
+  messages: eachOnce(messages).sort((a, b) => (a.at < b.at ? -1 : a.at > b.at ? 1 : 0)),
 })
 
 /**

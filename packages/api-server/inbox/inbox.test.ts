@@ -390,3 +390,15 @@ it('makes one lead and one case of a thread, and hides a comment', async () => {
     messages: [{ content: 'Per Holm: Is there room for two boats side by side?' }],
   })
 })
+
+it('makes a case also where a network tells a comment twice', async () => {
+  const [post] = zernio.inbox.commentedPosts
+  const [asked] = post!.comments
+  // Once by itself, and once beneath the one that it answers.
+  const reply = { ...asked!, id: 'c2', message: 'Anybody?' }
+  post!.comments = [{ ...asked!, replies: [reply] }, reply]
+  const { threadId, read } = await open('comments')
+  await at.founder.makeInboxCase({ ...own, input: { threadId } })
+  const { messages } = await at.founder.getCase({ caseId: (await read()).thread.caseId! })
+  expect(messages).toHaveLength(2)
+})

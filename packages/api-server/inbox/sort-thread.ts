@@ -4,7 +4,7 @@ import { emptySalesLead, type SalesLead, socialPlatformName } from '@quorvane/op
 import { z } from 'zod'
 import { todayOf } from '../account/clock.ts'
 import { INBOX } from '../cases/known-sources.ts'
-import { receiveCase } from '../cases/receive-case.ts'
+import { eachOnce, receiveCase } from '../cases/receive-case.ts'
 import { Refusal } from '../refusal.ts'
 import { findLead, writeSalesRecord } from '../sales/sales-record.ts'
 import { idOf, madeId } from '../store/record-id.ts'
@@ -107,7 +107,7 @@ export const makeInboxCase = inWorkspace
         title: cut(text, 200) || `${name} on ${socialPlatformName(platform)}`,
         customerRef: name,
         topic: socialPlatformName(platform),
-        messages: saidIn(row),
+        messages: eachOnce(saidIn(row)),
       }
       const thread = { source: INBOX, external_id: row.id, source_revision: null, source_status: null }
       const origin = { ...thread, state: 'open' as const, outcome: null }
