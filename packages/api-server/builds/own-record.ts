@@ -2,6 +2,7 @@
 import type { ConversationRow } from '../conversations/conversation.ts'
 import { type Happenings, happened } from '../happenings/happening.ts'
 import type { Store, Touch } from '../store/store.ts'
+import { touchConversation } from '../turns/touch-conversation.ts'
 
 export interface OwnRecord {
   /** The task of the plan that it was started for. */
@@ -30,7 +31,7 @@ export const openRecord = (store: Store, id: string, workspaceId: string, taskId
 export function settleBuild(
   store: Store,
   touch: Touch,
-  { id, workspace_id }: Pick<ConversationRow, 'id' | 'workspace_id'>,
+  build: ConversationRow,
   became: keyof Happenings['build'],
 ) {
   const at = store.now().toISOString()
@@ -38,7 +39,8 @@ export function settleBuild(
     'UPDATE builds SET completed_at = ?, cancelled_at = ? WHERE id = ?',
     became === 'accepted' ? at : null,
     became === 'cancelled' ? at : null,
-    id,
+    build.id,
   )
-  happened(store, touch, 'build', became, { id, workspace_id })
+  happened(store, touch, 'build', became, build)
+  touchConversation(store, touch, build)
 }

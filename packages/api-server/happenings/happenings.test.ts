@@ -1,5 +1,6 @@
-// Every happening, tried against everyone that follows it.
-import { afterEach, describe, it } from 'vitest'
+// Every happening, tried against everyone that follows it, while a window stands open.
+import { afterEach, describe, expect, it } from 'vitest'
+import { OpenWindow } from '../testing/open-window/open-window.ts'
 import type { FOLLOWERS } from './followers.ts'
 import { automationCases } from './testing/automations.ts'
 import { buildCases } from './testing/builds.ts'
@@ -35,7 +36,13 @@ describe.each(Object.entries(CASES))('%s follow', (_, kinds: Record<string, Reco
   )
   it.each(cases)('$what', async ({ tried }) => {
     const stage = await setStage()
-    close = stage.close
+    const window = new OpenWindow(stage.services, stage.founder)
+    close = async () => {
+      window.close()
+      await stage.close()
+    }
+    await window.show({ workspaceId: stage.workspace.id, workspaceSlug: stage.workspaceSlug })
     await tried(stage)
+    expect(Object.fromEntries(window.missed)).toEqual({})
   })
 })

@@ -66,7 +66,14 @@ const READS_OF = new Map<string, ReadsOf>([
     ],
   ],
   ['case', () => every('listCases', 'getCase', 'getCxConnection')],
-  ['work_item', () => every('listWorkItems', 'getWorkItem')],
+  [
+    'work_item',
+    ({ missionId }) => [
+      // The board counts the tasks of each initiative.
+      ...every('listWorkItems', 'getWorkItem', 'listMissionBoard'),
+      ...one('getMission', missionId),
+    ],
+  ],
   [
     'automation_run',
     () => every('listAutomations', 'getAutomationConversation', 'getBrief', 'listBriefs', 'getObservation'),

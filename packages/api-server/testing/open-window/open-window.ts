@@ -140,7 +140,7 @@ export class OpenWindow {
     this.#answers.set(key, now)
     if (!before || timeless(before.text) === timeless(now.text)) return
     // Records that only tests and the sample write by themselves have nobody to tell of them.
-    if (causes.some(({ site }) => /^(testing|sample)\//.test(site))) return
+    if (causes.some(({ site }) => /\b(testing|sample)\//.test(site))) return
     // Also of what came while the window was looking.
     const changes = [...since, ...this.#log.commits]
       .flatMap(({ touched }) => touched)
