@@ -91,6 +91,10 @@ it.each([
   expect(show(md).container).toHaveTextContent(seen)
 })
 
+it('draws a text with a million blanks in it', () => {
+  expect(show(`Orders >${' '.repeat(1_000_000)}of Ida`).container).toHaveTextContent('Orders > of Ida')
+})
+
 const PLAN = `\ufeff# Plan
 
 1. **Ship** the [page](https://e.com) by 5 March, for 12\u00a0€.

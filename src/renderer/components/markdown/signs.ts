@@ -7,6 +7,6 @@ export const signsOf = (text: string) =>
     // Escapes, and the names of notes.
     .replace(/\\(?=[!-/:-@[-`{-~])|\[\^/g, '')
     .replace(/(?<=\p{N})[*_~`]+(?=\p{N})|(?<=[a-z\d])\*(?=[a-z\d])/giu, '×')
-    .replace(/>(?=[ \t]*(?:\p{Sc}|[A-Z]{3}\b)?[ \t]*\p{N})(?![ \t]*\d{1,2}[.)]\s)/gu, '≥')
+    .replace(/>(?=[ \t]*(?:(?:\p{Sc}|[A-Z]{3}\b)[ \t]*)?\p{N})(?![ \t]*\d{1,2}[.)]\s)/gu, '≥')
     .replace(/[\s\\`*_~#>|[\]()<!+=:.-]+/gu, '')
     .toLowerCase()
