@@ -1,4 +1,4 @@
-import { emptySalesLead, type SalesLead } from '@quorvane/operating-contracts'
+import { addDays, emptySalesLead, type SalesLead } from '@quorvane/operating-contracts'
 import { beforeEach, expect, it } from 'vitest'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
 import type { Fault } from '../testing/outside-service.ts'
@@ -116,9 +116,12 @@ it.each([
   const { items } = await at.founder.listInbox(own)
   const { threadId } = items.find(({ leadId, kind }) => leadId === id && kind === 'conversation')!
   const answer = { threadId, text: 'Tuesday?', target: null, expectedRevision: 0 }
+  const { dueDate } = await read()
   await at.founder.sendInboxReply({ ...own, input: answer, requestId: platform })
   await at.founder.syncSalesReplies({ ...own, recordId: id })
-  expect((await read()).activities.at(-1)).toMatchObject({ kind: 'sent', text: 'Tuesday?' })
+  const answered = await read()
+  expect(answered.activities.at(-1)).toMatchObject({ kind: 'sent', text: 'Tuesday?' })
+  expect(answered.dueDate).toBe(addDays(dueDate!, 7))
 })
 
 it.each<[Fault['does'] | null, number, RegExp | null]>([

@@ -1,7 +1,6 @@
 // Sends a lead's message and brings the lead in line: the message joins its history, or stays a draft.
 import { randomUUID } from 'node:crypto'
 import {
-  addDays,
   leadMessageAction,
   type SalesActivity,
   type SalesLead,
@@ -21,7 +20,7 @@ import { findConversation, startConversation } from '../integrations/zernio/lead
 import { Refusal } from '../refusal.ts'
 import { requirePublishing } from '../social/publishing.ts'
 import type { Store } from '../store/store.ts'
-import { findLead, pipelineOf, writeSalesRecord } from './sales-record.ts'
+import { findLead, followUpDay, writeSalesRecord } from './sales-record.ts'
 
 export type Letter = z.output<typeof leadMessageAction.payload>['letter']
 export type DirectMessage = Extract<Letter, { platform: string }>
@@ -134,7 +133,6 @@ export const marked = (lead: SalesLead, activityId: string, mark: Sending): Sale
 
 /** The message joins the history, and the lead waits for as long as the follow-up says. */
 function afterSending(store: Store, workspaceId: string, lead: SalesLead, sent: SalesActivity): SalesLead {
-  const { cadenceDays } = pipelineOf(store, workspaceId).document
   const draft = lead.activities.find(({ id }) => id === sent.id)
   const activities = [
     ...lead.activities.filter(one => one !== draft),
@@ -144,13 +142,11 @@ function afterSending(store: Store, workspaceId: string, lead: SalesLead, sent: 
       ? [{ id: randomUUID(), kind: 'draft' as const, subject: draft.subject, text: draft.text, at: sent.at }]
       : []),
   ]
-  const touches = activities.filter(({ kind }) => kind === 'sent').length
-  const wait = cadenceDays[touches - 1] ?? cadenceDays.at(-1)!
   const isFirst = lead.stageId === 'found' || lead.stageId === 'qualified'
   return {
     ...lead,
     ...(isFirst && { stageId: 'contacted', stageSince: sent.at }),
-    dueDate: addDays(todayOf(store, workspaceId), wait),
+    dueDate: followUpDay(store, workspaceId, activities, todayOf(store, workspaceId)),
     activities,
   }
 }

@@ -1,5 +1,11 @@
 import { randomUUID } from 'node:crypto'
-import type { SalesAudience, SalesLead, SalesPipelineDocument } from '@quorvane/operating-contracts'
+import {
+  addDays,
+  type SalesActivity,
+  type SalesAudience,
+  type SalesLead,
+  type SalesPipelineDocument,
+} from '@quorvane/operating-contracts'
 import type { MissionLink } from '../conversations/records.ts'
 import { happened } from '../happenings/happening.ts'
 import { notFound } from '../refusal.ts'
@@ -55,6 +61,18 @@ export const pipelineOf = (store: Store, workspaceId: string): SalesPipeline => 
     workspaceId,
   )!
   return { id, document: JSON.parse(document) as SalesPipelineDocument }
+}
+
+/** When a lead needs the founder again after the last of these messages, which went out on that day. */
+export function followUpDay(
+  store: Store,
+  workspaceId: string,
+  activities: Pick<SalesActivity, 'kind'>[],
+  day: string,
+): string {
+  const { cadenceDays } = pipelineOf(store, workspaceId).document
+  const touches = activities.filter(({ kind }) => kind === 'sent').length
+  return addDays(day, cadenceDays[touches - 1] ?? cadenceDays.at(-1)!)
 }
 
 export function findSalesRow(store: Store, workspaceId: string, id: string): SalesRow {

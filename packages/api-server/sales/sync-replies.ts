@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
-import type { SalesActivity, SalesLead } from '@quorvane/operating-contracts'
+import { dayIn, type SalesActivity, type SalesLead } from '@quorvane/operating-contracts'
 import { z } from 'zod'
-import { todayOf } from '../account/clock.ts'
+import { timezoneOf, todayOf } from '../account/clock.ts'
 import { gmailConnections } from '../integrations/gmail-connection.ts'
 import { publishingOf } from '../social/publishing.ts'
 import { idOf } from '../store/record-id.ts'
@@ -9,7 +9,7 @@ import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import { readTalks, type Said } from './network-replies.ts'
 import { rowsOf } from './sales.ts'
-import { documentOf, findSalesRow, type SalesRow, writeSalesRecord } from './sales-record.ts'
+import { documentOf, findSalesRow, followUpDay, type SalesRow, writeSalesRecord } from './sales-record.ts'
 
 const BEFORE_REPLY = ['found', 'qualified', 'contacted']
 
@@ -47,7 +47,7 @@ function keepSaid(store: Store, workspaceId: string, leadIds: readonly string[],
       writeSalesRecord(store, touch, row, {
         ...lead,
         activities: [...lead.activities, ...news.map((one): SalesActivity => ({ id: randomUUID(), ...one }))],
-        ...(isActive && isReply(news.at(-1)!) && { dueDate: todayOf(store, workspaceId) }),
+        ...(isActive && { dueDate: dueAfter(store, workspaceId, lead, news) }),
         ...(isFirst && { stageId: 'replied', stageSince: store.now().toISOString() }),
       })
     }
@@ -55,6 +55,15 @@ function keepSaid(store: Store, workspaceId: string, leadIds: readonly string[],
 }
 
 const isReply = ({ kind }: Said) => kind === 'reply'
+
+/** A reply needs the founder today. What they answered in the inbox settles only what was due by then. */
+function dueAfter(store: Store, workspaceId: string, { dueDate, activities }: SalesLead, news: Said[]) {
+  const last = news.at(-1)!
+  if (isReply(last)) return todayOf(store, workspaceId)
+  const day = dayIn(new Date(last.at), timezoneOf(store, workspaceId))
+  if (!dueDate || dueDate > day) return dueDate
+  return followUpDay(store, workspaceId, [...activities, ...news], day)
+}
 
 const firstMessage = ({ activities }: SalesLead) => activities.find(({ kind }) => kind === 'sent')
 
