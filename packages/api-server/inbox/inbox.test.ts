@@ -94,6 +94,15 @@ it.each([['updatedTime'], ['createdTime'], ['publishedAt']])(
   },
 )
 
+it('comes to every thread, however many newer ones can’t be read', async () => {
+  const { commentedPosts } = zernio.inbox
+  const newer = Array.from({ length: 20 }, (_, n) => `gone-${n}`)
+  for (const id of newer) commentedPosts.push({ ...commentedPosts[0]!, id, createdTime: now().toISOString() })
+  zernio.faults.push({ on: 'GET /v1/inbox/comments/gone', does: 404 })
+  await list()
+  expect(await itemOf('comments')).toMatchObject({ title: 'The season opens.', waiting: true })
+})
+
 it('hides nothing behind a row that can’t be read', async () => {
   const { mentions } = zernio.inbox
   mentions.push({ ...mentions[0], id: undefined })
@@ -294,6 +303,16 @@ it('is done until somebody writes again', async () => {
   zernio.inbox.conversations[0]!.messages.push({ ...first!, id: 'm2', createdAt: now().toISOString() })
   expect((await itemOf('conversation')).waiting).toBe(true)
   expect((await read()).thread.state).toBe('open')
+})
+
+it('opens a thread that is done also for words that its network tells late', async () => {
+  const { threadId } = await itemOf('comments')
+  const { comments } = zernio.inbox.commentedPosts[0]!
+  const late = { ...comments[0]!, id: 'c2', createdTime: now().toISOString() }
+  await at.founder.setInboxThreadState({ ...own, input: { threadId, state: 'done' } })
+  expect((await itemOf('comments')).waiting).toBe(false)
+  comments.push(late)
+  expect((await itemOf('comments')).waiting).toBe(true)
 })
 
 it('keeps a message waiting that was only read on the phone, and drops a comment that was hidden', async () => {

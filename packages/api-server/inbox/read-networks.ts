@@ -151,6 +151,9 @@ export const chosenAccount = ({ accounts, selectedIds }: OpenPublishing, account
 /** More at once would use up what the service allows in a minute; the next look goes on with the others. */
 const MOST_THREADS = 15
 
+/** When a thread was last asked for in vain: it waits behind all others, or many of them would bar the way. */
+const missed = new Map<string, number>()
+
 /** Lists don't say who wrote last, so the threads in which something was said are read. */
 async function withWords(
   { store }: Means,
@@ -159,18 +162,26 @@ async function withWords(
   found: Found[],
   errors: Set<string>,
 ): Promise<Found[]> {
+  const keyOf = ({ kind, accountId, externalId }: Found) =>
+    [workspaceId, kind, accountId, externalId].join(' ')
+  const missedAt = (thread: Found) => missed.get(keyOf(thread)) ?? 0
   const changed = found
     .filter(thread => {
       const known = thread.kind !== 'mention' && threadAt(store, workspaceId, thread)
       return thread.kind !== 'mention' && (!known || listedOf(known).readAs !== tellingOf(thread.listed))
     })
-    .sort((one, other) => Date.parse(other.listed.at) - Date.parse(one.listed.at))
+    .sort(
+      (one, other) =>
+        missedAt(one) - missedAt(other) || Date.parse(other.listed.at) - Date.parse(one.listed.at),
+    )
   const read = new Map<Found, Words>()
   await Promise.all(
     changed.slice(0, MOST_THREADS).map(async thread => {
       try {
         read.set(thread, await readWords(publishing, thread))
+        missed.delete(keyOf(thread))
       } catch (cause) {
+        missed.set(keyOf(thread), store.now().getTime())
         errors.add(sentenceOf(cause))
       }
     }),

@@ -30,10 +30,9 @@ export const setInboxThreadState = inWorkspace
   .mutation(({ ctx: { store, workspace }, input: { input } }): void =>
     store.write(touch => {
       const row = findThread(store, workspace.id, input.threadId)
-      // The clocks of networks may be ahead of ours.
+      // Up to what stands here: networks tell some words only minutes after they were said.
       const { at } = lastWord(listedOf(row), wordsOf(row))
-      const until = new Date(Math.max(Date.parse(at), store.now().getTime()))
-      changeThread(store, touch, row, { done_at: input.state === 'open' ? null : until.toISOString() })
+      changeThread(store, touch, row, { done_at: input.state === 'open' ? null : at })
     }),
   )
 
