@@ -10,11 +10,13 @@ import { currentRun } from '../turns/current-run.ts'
 import { hasWaitingWords, openRun } from '../turns/speak.ts'
 import { tellDecision } from '../turns/tell-decision.ts'
 import { touchConversation } from '../turns/touch-conversation.ts'
+import { tasksToBuild } from '../work/plan.ts'
 import { isDropped } from '../work/work-rows.ts'
 import { beginFreeBuilds } from './begin-free-builds.ts'
 import { briefOf } from './brief.ts'
 import { chooseDesign } from './build-design.ts'
 import { IS_OPEN } from './build-status.ts'
+import { openBuildOf } from './one-at-a-time.ts'
 import { BUILD, BUILDS, type BuildRow, hasEnded, settleBuild } from './own-record.ts'
 import { proposalsToBuild, rewordProposals } from './proposed-builds.ts'
 
@@ -28,7 +30,7 @@ interface Told {
   asksForMore?: boolean
 }
 
-const buildsOf = (store: Store, taskId: string) =>
+export const buildsOf = (store: Store, taskId: string) =>
   store.all<BuildRow>(`SELECT ${BUILD} FROM ${BUILDS} WHERE own.task_id = ?`, taskId)
 
 /** The founder may start or reopen a Build for such a task all the same, so only the change itself ends one. */
@@ -79,13 +81,23 @@ export function reword(store: Store, touch: Touch, task: TaskChange) {
 }
 
 /** A subtask is built with the task above it, or by nobody. */
-export function takeOn(store: Store, touch: Touch, task: Task) {
-  if (asksForBuild(task.after))
-    tellAbove(store, touch, task, {
-      title: 'Task added',
-      description: briefOf(task.after),
-      asksForMore: true,
-    })
+export function takeOn(store: Store, touch: Touch, task: Task, builds = buildsAbove(store, task.after)) {
+  // One that stood by itself before may have a Build of its own.
+  if (!asksForBuild(task.after) || openBuildOf(store, task.id)) return
+  const added = { title: 'Task added', description: briefOf(task.after), asksForMore: true }
+  for (const build of builds)
+    if (tasksToBuild(store, build.task_id!).some(({ id }) => id === task.id))
+      tell(store, touch, build, task, added)
+}
+
+/** Whoever was at it with the task above leaves it, and whoever builds what it now belongs to takes it on. */
+export function place(store: Store, touch: Touch, task: TaskChange) {
+  const before = buildsAbove(store, task.before)
+  const after = buildsAbove(store, task.after)
+  const without = (builds: BuildRow[], others: BuildRow[]) =>
+    builds.filter(({ id }) => !others.some(other => other.id === id))
+  for (const build of without(before, after)) tell(store, touch, build, task, { title: 'Task taken out' })
+  takeOn(store, touch, task, without(after, before))
 }
 
 function tell(
@@ -101,16 +113,18 @@ function tell(
   tellDecision(store, touch, build.id, event, goesOn || !!openRun(store, build.id))
 }
 
-/** Builds that work on it as on a part of their own task. */
-export function tellAbove(store: Store, touch: Touch, task: Task, told: Told) {
-  const builds = store.all<BuildRow>(
-    `WITH RECURSIVE above (id) AS (SELECT parent_id FROM work_items WHERE id = ?
+/** Those that work on it as on a part of their own task. */
+const buildsAbove = (store: Store, { parentId }: WorkDocument) =>
+  store.all<BuildRow>(
+    `WITH RECURSIVE above (id) AS (SELECT ?
        UNION SELECT t.parent_id FROM work_items t JOIN above USING (id))
      SELECT ${BUILD} FROM ${BUILDS} WHERE own.task_id IN (SELECT id FROM above) AND ${IS_OPEN}
        AND EXISTS (SELECT 1 FROM runs WHERE conversation_id = b.id)`,
-    task.id,
+    parentId,
   )
-  for (const build of builds) tell(store, touch, build, task, told)
+
+export function tellAbove(store: Store, touch: Touch, task: Task, told: Told) {
+  for (const build of buildsAbove(store, task.after)) tell(store, touch, build, task, told)
 }
 
 /** What no agent has read yet is said anew, as far as it was the task's own words and not the founder's. */

@@ -4,7 +4,7 @@ import { touchConversation } from '../turns/touch-conversation.ts'
 import { beginFreeBuilds } from './begin-free-builds.ts'
 import { takeUpDesign } from './build-design.ts'
 import { IS_OPEN, LATEST_STATUS } from './build-status.ts'
-import { cancelFor, reword, takeOn, tellAbove } from './follow-task.ts'
+import { cancelFor, place, reword, takeOn, tellAbove } from './follow-task.ts'
 import { hasWorked } from './may-begin.ts'
 import { BUILD, BUILDS, type BuildRow, buildById, settleBuild } from './own-record.ts'
 import { moveProposals } from './proposed-builds.ts'
@@ -71,8 +71,10 @@ export const buildFollower = {
       handOver(store, touch, task)
       tellAbove(store, touch, task, { title: 'Task given to the founder' })
     },
-    // The founder starts or reopens its Build.
-    wantedAgain: 'stays',
+    // Its own Build is started or reopened by the founder.
+    wantedAgain: takeOn,
+    handedBack: takeOn,
+    placed: place,
     moved: 'stays',
   },
   design: { approved: (store, touch, { mission_id }) => takeUpDesign(store, touch, mission_id) },

@@ -48,8 +48,12 @@ export interface Happenings {
     wantedAgain: ChangedTask
     /** To another initiative, or into one. */
     moved: ChangedTask
+    /** Beneath another task, or beneath none any more. */
+    placed: ChangedTask
     /** The plan gives it to the founder. */
     handedOver: ChangedTask
+    /** The plan had given it to the founder, and gives it to an agent after all. */
+    handedBack: ChangedTask
   }
   build: {
     /** The founder marked it complete. */

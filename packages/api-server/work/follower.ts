@@ -49,6 +49,8 @@ export const workFollower = {
     added: 'stays',
     reworded: 'stays',
     done: 'stays',
+    placed: 'stays',
     handedOver: 'stays',
+    handedBack: 'stays',
   },
 } satisfies Follower

@@ -101,6 +101,8 @@ const BECAME: Record<TaskChange, (before: WorkDocument, after: WorkDocument) => 
   wantedAgain: (before, after) => isDropped(before) && !isDropped(after),
   done: (before, after) => after.status === 'done' && before.status !== 'done',
   handedOver: (before, after) => after.executor === 'founder' && before.executor !== 'founder',
+  handedBack: (before, after) => before.executor === 'founder' && after.executor !== 'founder',
+  placed: (before, after) => after.parentId !== before.parentId,
   moved: (before, after) => after.missionId !== before.missionId,
 }
 

@@ -22,6 +22,14 @@ async function waitingBuild(stage: Stage) {
   return stage.build('Prices')
 }
 
+/** A Build whose task has another beneath it. */
+async function deliveredWithSubtask(stage: Stage) {
+  const id = await anotherTask(stage, { title: 'Winter prices', parentId: stage.taskId })
+  const sessionId = await stage.build()
+  await stage.agent.ends(sessionId)
+  return { id, sessionId }
+}
+
 export const buildCases: CasesOf<typeof buildFollower> = {
   initiative: {
     async abandoned(stage) {
@@ -77,10 +85,33 @@ export const buildCases: CasesOf<typeof buildFollower> = {
       expect(await stage.statusOf(sessionId)).toBe('CANCELLED')
     },
     async wantedAgain(stage) {
-      const sessionId = await stage.build()
+      const { id, sessionId } = await deliveredWithSubtask(stage)
+      await stage.saveTask({ status: 'cancelled' }, id)
+      expect(await stage.statusOf(sessionId)).toBe('READY_FOR_REVIEW')
+      await stage.saveTask({ status: 'ready' }, id)
+      expect(await stage.statusOf(sessionId)).toBe('BUILDING')
       await stage.saveTask({ status: 'cancelled' })
       await stage.saveTask({ status: 'ready' })
       expect(await stage.statusOf(sessionId)).toBe('CANCELLED')
+    },
+    async handedBack(stage) {
+      const { id: taskId, sessionId } = await deliveredWithSubtask(stage)
+      await stage.changePlan({ op: 'update', taskId, fields: { executor: 'founder' } })
+      expect(await stage.statusOf(sessionId)).toBe('READY_FOR_REVIEW')
+      await stage.changePlan({ op: 'update', taskId, fields: { executor: 'build' } })
+      expect(await stage.statusOf(sessionId)).toBe('BUILDING')
+    },
+    async placed(stage) {
+      const { id: taskId, sessionId } = await deliveredWithSubtask(stage)
+      await stage.changePlan({ op: 'update', taskId, fields: { parentId: null } })
+      expect(await stage.statusOf(sessionId)).toBe('READY_FOR_REVIEW')
+      await stage.changePlan({ op: 'update', taskId, fields: { parentId: stage.taskId } })
+      expect(await stage.statusOf(sessionId)).toBe('BUILDING')
+      const { events } = await stage.mission(sessionId)
+      expect(events.filter(({ type }) => type === 'approval').map(({ title }) => title)).toEqual([
+        'Task taken out: Winter prices',
+        'Task added: Winter prices',
+      ])
     },
     async moved(stage) {
       const taskId = await stage.newTask({ title: 'A bug' })

@@ -64,5 +64,18 @@ export const workCases: CasesOf<typeof workFollower> = {
       await stage.changePlan({ op: 'update', fields: { executor: 'founder' } })
       expect(await status()).toBe(before)
     },
+    async handedBack(stage) {
+      const status = await subtask(stage)
+      const before = await status()
+      await stage.changePlan({ op: 'update', fields: { executor: 'founder' } })
+      await stage.changePlan({ op: 'update', fields: { executor: 'build' } })
+      expect(await status()).toBe(before)
+    },
+    async placed(stage) {
+      const parentId = await stage.newTask({ title: 'Letters' })
+      const id = await stage.newTask({ title: 'Stamps', parentId })
+      await stage.saveTask({ parentId: await stage.newTask({ title: 'Mail' }) }, parentId)
+      expect(await stage.workItem(id)).toMatchObject({ parentId })
+    },
   },
 }
