@@ -1,10 +1,11 @@
 import type { Follower } from '../happenings/happening.ts'
 import type { Store, Touch } from '../store/store.ts'
+import { resumeNoMore } from '../turns/resume-turns.ts'
 import { touchConversation } from '../turns/touch-conversation.ts'
 import { beginFreeBuilds } from './begin-free-builds.ts'
 import { takeUpDesign } from './build-design.ts'
 import { IS_OPEN, LATEST_STATUS } from './build-status.ts'
-import { cancelFor, place, reword, takeOn, tellAbove } from './follow-task.ts'
+import { buildsOf, cancelFor, place, reword, takeOn, tellAbove } from './follow-task.ts'
 import { hasWorked } from './may-begin.ts'
 import { BUILD, BUILDS, type BuildRow, buildById, settleBuild } from './own-record.ts'
 import { moveProposals } from './proposed-builds.ts'
@@ -35,6 +36,8 @@ function settleAll(store: Store, touch: Touch, initiative: Initiative) {
   beginFreeBuilds(store, touch, initiative.workspace_id)
 }
 
+// One that has worked may be the very reason why its task is done.
+const finishFor = cancelFor('Its task is done already.', hasWorked)
 const dropFor = cancelFor('Its task was dropped.')
 const handOver = cancelFor('The plan gives its task to you.')
 
@@ -61,8 +64,10 @@ export const buildFollower = {
   task: {
     added: takeOn,
     reworded: reword,
-    // One that has worked may be the very reason why its task is done.
-    done: cancelFor('Its task is done already.', hasWorked),
+    done(store, touch, task) {
+      finishFor(store, touch, task)
+      for (const build of buildsOf(store, task.id)) resumeNoMore(store, touch, build)
+    },
     dropped(store, touch, task) {
       dropFor(store, touch, task)
       tellAbove(store, touch, task, { title: 'Task dropped' })

@@ -197,3 +197,30 @@ it('takes up no command that the window was closed on', async () => {
   expect(await inMission(sessionId)).toMatchObject({ runStatus: 'Failed' })
   expect(back.turns.some(turn => turn.sessionId === sessionId)).toBe(false)
 })
+
+it.each<[string, (sessionId: string) => Promise<unknown>]>([
+  ['its task is done by hand', () => use('save_task', { taskId: first, fields: { status: 'done' } })],
+  [
+    'it is accepted and reopened',
+    async sessionId => {
+      await founder.client.updateBuildSession.mutate({ sessionId, completed: true })
+      await founder.client.updateBuildSession.mutate({ sessionId, completed: false })
+    },
+  ],
+])('promises no longer to go on by itself once %s', async (_, settle) => {
+  const { client } = founder
+  const sessionId = await build(first, 'Write the prices')
+  await until(() => isAtWork(sessionId))
+  const { executionId } = device.heard.findLast(item => item.kind === 'offer')!
+  const outcome = { kind: 'failed', message: 'Closed.', reason: 'device-gone' } as const
+  await client.answerRunnerWork.mutate({ executionId, outcome })
+  await settle(sessionId)
+  device.turns.splice(0)
+  device.disconnect()
+  const back = await connectDevice(client)
+  expect(back.turns.some(turn => turn.sessionId === sessionId)).toBe(false)
+  expect(await client.getBuildSession.query({ sessionId })).toMatchObject({
+    status: 'FAILED',
+    runFailure: { message: expect.stringContaining('Send a message to go on') },
+  })
+})

@@ -2,7 +2,7 @@
 import type { ConversationRow } from '../conversations/conversation.ts'
 import { roomOf } from '../conversations/room.ts'
 import type { Store, Touch } from '../store/store.ts'
-import { DEVICE_GONE } from './run.ts'
+import { DEVICE_GONE, DEVICE_STOPPED } from './run.ts'
 import { COMMAND, mayBegin, speak, startTurn } from './speak.ts'
 import { touchConversation } from './touch-conversation.ts'
 
@@ -25,6 +25,17 @@ export function resumeTurns(store: Store, accountId: string, deviceId: string) {
   store.write(touch => {
     for (const conversation of resumed) resume(store, touch, conversation)
   })
+}
+
+/** What it was to go on with is settled: should it be taken up after all, the founder's words begin it. */
+export function resumeNoMore(store: Store, touch: Touch, conversation: ConversationRow) {
+  const waited = store.run(
+    'UPDATE runs SET exit_reason = NULL, error = ? WHERE conversation_id = ? AND exit_reason = ?',
+    DEVICE_STOPPED,
+    conversation.id,
+    DEVICE_GONE,
+  )
+  if (waited) touchConversation(store, touch, conversation)
 }
 
 /** Its agent is told again what it had not heard, or else to go on from where it stood. */
