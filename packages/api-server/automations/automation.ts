@@ -14,6 +14,8 @@ export interface AutomationRow {
   /** Of what the founder sets. */
   revision: number
   next_run_at: string | null
+  /** When its agent tool may serve again; see `rest.ts`. */
+  rests_until: string | null
   /** From which the key of its signed events is made; none when it takes none. */
   key_salt: string | null
   created_at: string

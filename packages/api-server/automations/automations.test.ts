@@ -314,6 +314,23 @@ describe('a run', () => {
     },
   )
 
+  it('that waits for its agent tool is kept through another time zone, and begins with another tool', async () => {
+    const { id } = await save(nightly())
+    at('2026-03-04T08:00:01Z')
+    const until = '2026-03-04T12:00:00Z'
+    await founder.client.answerRunnerWork.mutate({
+      executionId: (await read(id)).latestRun!.id,
+      outcome: { kind: 'failed', message: 'You have reached your limit.', reason: 'tool-away', until },
+    })
+    await founder.client.updateAccountTimezone.mutate({ timezone: 'Europe/Copenhagen' })
+    expect((await read(id)).nextRunAt).toBe(until)
+    await edit(id, { ...nightly(), engine: 'codex', model: 'gpt-6.2-sol' })
+    look()
+    const { recentRuns, nextRunAt } = await read(id)
+    expect(recentRuns).toMatchObject([{ status: 'Queued' }, { status: 'Failed' }])
+    expect(nextRunAt).toBe('2026-03-05T07:00:00.000Z')
+  })
+
   it('of the brief agent leaves a brief, and talk about it leaves none', async () => {
     const { client, workspaceSlug } = founder
     const device = await connectDevice(client)

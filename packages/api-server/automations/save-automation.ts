@@ -98,6 +98,7 @@ export function writeAutomation(
     enabled: enabled ? 1 : 0,
     revision: (known?.revision ?? 0) + 1,
     next_run_at: known?.next_run_at ?? null,
+    rests_until: null,
     key_salt: issues ? newSalt() : takesSignedEvents(config) ? known!.key_salt : null,
     created_at: known?.created_at ?? at,
     updated_at: at,
@@ -116,17 +117,19 @@ export function writeAutomation(
     )
   else store.insert('automations', { ...row })
   if (!known || !staysDue(known, row, at)) setNextRun(store, row)
+  else store.run('UPDATE automations SET next_run_at = min(next_run_at, ?) WHERE id = ?', at, row.id)
   if (known?.enabled && !enabled) letGo(store, touch, row)
   else if (known) renewWaiting(store, known, row)
   touchAutomation(store, touch, row)
   return row
 }
 
-/** Tonight's run may still wait for last night's: a change of anything but the schedule must not drop it. */
+/** Tonight's run may wait for last night's or for its tool: a change of anything but the schedule must not drop it. */
 function staysDue(known: AutomationRow, row: AutomationRow, now: string) {
   const [before, after] = [configOf(known), configOf(row)]
   return (
-    !!(known.enabled && row.enabled && known.next_run_at && known.next_run_at <= now) &&
+    !!(known.enabled && row.enabled && known.next_run_at) &&
+    (known.next_run_at <= now || known.next_run_at === known.rests_until) &&
     before.kind === 'scheduled' &&
     after.kind === 'scheduled' &&
     before.cronExpression === after.cronExpression

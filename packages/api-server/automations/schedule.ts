@@ -12,12 +12,13 @@ export const nextRun = (config: AutomationConfig, timezone: string, after: Date)
 
 /**
  * Sets the next time of everything that follows the founder's clock, from now on; observations keep one of their own.
- * What is due already and waits for the run before it stays due.
+ * What is due already, and waits for the run before it or for its agent tool, stays due.
  */
 export function rescheduleAll(store: Store, touch: Touch, { id: workspaceId }: { id: string }) {
   const rows = store.all<AutomationRow>(
     `SELECT a.* FROM automations a
-     WHERE a.workspace_id = ? AND a.enabled = 1 AND a.next_run_at > ? AND ${IS_AUTOMATION}`,
+     WHERE a.workspace_id = ? AND a.enabled = 1 AND a.next_run_at > ? AND a.next_run_at IS NOT a.rests_until
+       AND ${IS_AUTOMATION}`,
     workspaceId,
     store.now().toISOString(),
   )

@@ -27,6 +27,13 @@ export function letGo(store: Store, touch: Touch, row: AutomationRow) {
   for (const { conversation_id } of waitingRuns(store, row))
     stopTurns(store, touch, conversation_id, 'founder')
   store.run('DELETE FROM automation_events WHERE automation_id = ? AND conversation_id IS NULL', row.id)
+  // Decisions on what an earlier run proposed, heard while it was at another one.
+  store.run(
+    `UPDATE messages SET queued = 0 WHERE queued = 1 AND conversation_id IN (
+       SELECT c.id FROM conversations c WHERE c.subject_id = ?
+         AND NOT EXISTS (SELECT 1 FROM runs r WHERE r.conversation_id = c.id AND r.finished_at IS NULL))`,
+    row.id,
+  )
   // Whether cases wait for the agent is shown with them.
   if (builtInOf(configOf(row)) === 'support') touch({ workspaceId: row.workspace_id, entity: 'case' })
 }

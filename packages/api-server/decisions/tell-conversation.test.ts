@@ -71,16 +71,22 @@ it.each<[string, () => Promise<string>, (sessionId: string) => Promise<unknown>]
   ])
 })
 
-it('lets an automation go on from a decision once its other run is over', async () => {
+it.each([
+  ['once its other run is over', false],
+  ['no more after it was switched off meanwhile', true],
+])('lets an automation go on from a decision %s', async (_, isOff) => {
   const first = await proposes(await briefRun())
   await at.agent.ends(first)
   const second = await briefRun()
   await decide()
   beginDueRuns(at.services.store)
   expect(await runOf(first)).toMatchObject({ status: 'Completed' })
-  await at.agent.ends(second)
+  const id = await brief()
+  if (isOff)
+    for (const enabled of [false, true]) await at.founder.setAutomationEnabled({ ...own, id, enabled })
+  else await at.agent.ends(second)
   beginDueRuns(at.services.store)
-  expect(await runOf(first)).toMatchObject({ status: 'Queued' })
+  expect(await runOf(first)).toMatchObject({ status: isOff ? 'Completed' : 'Queued' })
 })
 
 it.each(['approve', 'reject'] as const)(

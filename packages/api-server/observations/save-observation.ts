@@ -101,6 +101,7 @@ export function writeObservation(
     enabled: isActive ? 1 : 0,
     revision: 1,
     next_run_at: null,
+    rests_until: null,
     key_salt: null,
     created_at: known?.created_at ?? now.toISOString(),
     updated_at: now.toISOString(),
