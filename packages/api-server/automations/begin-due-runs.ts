@@ -2,8 +2,8 @@
 import type { ConversationRow } from '../conversations/conversation.ts'
 import { lookOften } from '../look-often.ts'
 import type { Store } from '../store/store.ts'
-import { wasStopped } from '../turns/current-run.ts'
 import { mayBegin, startTurn } from '../turns/speak.ts'
+import { rests } from '../turns/tell-decision.ts'
 import { type AutomationRow, IS_AUTOMATION } from './automation.ts'
 import { IS_RESTED } from './rest.ts'
 import { bringForward, setNextRun } from './schedule.ts'
@@ -46,7 +46,7 @@ function goOnAfterDecisions(store: Store) {
      ORDER BY c.rowid`,
   )
   for (const run of told)
-    if (mayBegin(store, run) && !wasStopped(store, run.id))
+    if (mayBegin(store, run) && !rests(store, run))
       store.write(touch => startTurn(store, touch, run, 'decision'))
 }
 

@@ -1,5 +1,5 @@
 import { caseSituation } from '../cases/case-situation.ts'
-import { touchCaseOf } from '../cases/investigation.ts'
+import { isOfClosedCase, touchCaseOf } from '../cases/investigation.ts'
 import { reportCase } from '../cases/report-case-tool.ts'
 import type { Room } from '../conversations/room.ts'
 import { COMPANY_TOOLS } from '../host-tools/company-tools.ts'
@@ -38,7 +38,8 @@ export const automationRoom: Room = {
   ],
   tools: [...COMPANY_TOOLS, recordReading, saveLeadTool, saveSupportNotes, reportCase],
   mayBegin: (store, { subject_id }) => !isAtWork(store, subject_id!),
-  isOff: (store, conversation) => !automationOf(store, conversation)?.enabled,
+  isOff: (store, conversation) =>
+    !automationOf(store, conversation)?.enabled || isOfClosedCase(store, conversation),
   turnChanged(store, touch, conversation) {
     catchUp(store, conversation)
     touchCaseOf(store, touch, conversation)

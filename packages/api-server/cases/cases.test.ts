@@ -13,9 +13,15 @@ beforeAll(async () => {
 })
 afterAll(() => at.close())
 
-const report = (title: string, ...authors: ('customer' | 'support')[]) =>
-  at.services.store.write(touch =>
-    receiveCase(at.services.store, touch, at.workspace.id, {
+const report = (title: string, ...authors: ('customer' | 'support')[]) => reportTo(at, title, ...authors)
+
+const reportTo = (
+  { services: { store }, workspace }: FounderAtWork,
+  title: string,
+  ...authors: ('customer' | 'support')[]
+) =>
+  store.write(touch =>
+    receiveCase(store, touch, workspace.id, {
       title,
       customerRef: 'Åsa',
       topic: 'Payments',
@@ -108,6 +114,41 @@ it('gives agents of an endless conversation the latest that they can read', asyn
   expect(kept.at(-1)?.at).toBe(messages.at(-1)?.at)
   expect(kept.length + earlierLeftOut).toBe(60)
   expect(JSON.stringify(read)).not.toContain('\\ud83d')
+})
+
+it('goes back to no closed case when the founder decides on what the support agent proposed there', async () => {
+  const other = await founderAtWork()
+  onTestFinished(() => other.close())
+  const { founder, workspaceSlug } = other
+  const [closed, open] = ['Berths', 'Prices'].map(title => reportTo(other, title, 'customer'))
+  const investigation = async (caseId: string) => (await founder.getCase({ caseId })).investigation
+  const take = async (caseId: string) => {
+    beginDueRuns(other.services.store)
+    const executionId = (await investigation(caseId))!.href!.split('/').at(-1)!
+    await founder.claimRunnerWork({ executionId, deviceId: 'sample' })
+    return {
+      executionId,
+      end: () => founder.answerRunnerWork({ executionId, outcome: { kind: 'completed' } }),
+    }
+  }
+  const approve = async () => {
+    const [row] = await founder.listDecisionQueue({ workspaceSlug })
+    if (row?.kind !== 'action') throw new Error('Nothing waits.')
+    await founder.decideAction({ actionId: row.id, decision: 'approve', expectedActionHash: row.actionHash })
+  }
+  const look = await take(closed!)
+  for (const slug of ['planning-rules', 'build-rules']) {
+    const input = { slug, archive: true, reason: 'It was too long.' }
+    await founder.callRunnerTool({ ...look, callId: slug, name: 'propose_rule_change', input })
+  }
+  await look.end()
+  const next = await take(open!)
+  await approve()
+  await founder.resolveCase({ workspaceSlug, caseId: closed! })
+  await next.end()
+  await approve()
+  beginDueRuns(other.services.store)
+  expect(await investigation(closed!)).toMatchObject({ status: 'finished' })
 })
 
 it('does not wait for a support agent that was switched off', async () => {

@@ -46,6 +46,14 @@ export function touchCaseOf(
 /** Founders' own agents may run on cases as well, and have no part in how far these are. */
 export const IS_SUPPORT = `json_extract(a.config, '$.support') IS NOT NULL`
 
+/** The support agent works on a case for the customer's sake alone, so nothing but the founder's words sets it going. */
+export const isOfClosedCase = (store: Store, { id }: Pick<ConversationRow, 'id'>) =>
+  !!store.get(
+    `SELECT 1 FROM investigations i JOIN cases s ON s.id = i.case_id AND s.state = 'resolved'
+     JOIN conversations c ON c.id = i.id JOIN automations a ON a.id = c.subject_id AND ${IS_SUPPORT} WHERE i.id = ?`,
+    id,
+  )
+
 /** How far the support agent is with a case; none when it never looked. */
 export function investigationOf(store: Store, caseId: string): CaseInvestigation | null {
   const isWaiting = store.get(

@@ -29,7 +29,7 @@ export function tellDecision(
 }
 
 /** What the founder ended, stopped or switched off is taken up again by nothing but their own words. */
-const rests = (store: Store, conversation: ConversationRow) =>
+export const rests = (store: Store, conversation: ConversationRow) =>
   !openRun(store, conversation.id) &&
   (isClosed(conversation) ||
     wasStopped(store, conversation.id) ||
