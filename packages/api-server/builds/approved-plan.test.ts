@@ -213,6 +213,13 @@ it('keeps a subtask that goes elsewhere by the same change that drops the task a
   expect(await read()).toMatchObject({ status, archived: false, parentId: letters })
 })
 
+it('adds no task beneath one that was dropped since the change was proposed', async () => {
+  const fields = { title: 'Spring prices', parentId: prices }
+  await use('propose_plan_change', { summary: 'More', edits: [{ op: 'create', fields }] })
+  await setStatus(prices, 'cancelled')
+  await expect(approve('change_initiative_plan')).rejects.toThrow('A task of this change is gone')
+})
+
 it('goes on with the approved plan when another one is rejected', async () => {
   await use('propose_plan', { target: 'Twenty bookings', closeCondition: 'By June', plan })
   expect((await mission()).stage).toBe('Proposed')

@@ -5,15 +5,23 @@ import { canonicalJson } from '../decisions/action-hash.ts'
 import { type Approved, executor } from '../decisions/executor.ts'
 import { happened } from '../happenings/happening.ts'
 import { Refusal } from '../refusal.ts'
-import type { Touch } from '../store/store.ts'
+import type { Store, Touch } from '../store/store.ts'
 import { saveWork } from './save-work.ts'
-import { documentOf, findWorkRow } from './work-rows.ts'
+import { documentOf, findWorkRow, isDropped } from './work-rows.ts'
 
 /** Nothing was begun while the change waited. */
 const goOn = ({ services: { store }, touch, action }: Approved & { touch: Touch }) =>
   beginFreeBuilds(store, touch, action.workspace_id)
 
 const same = (a: unknown, b: unknown) => canonicalJson(a ?? null) === canonicalJson(b ?? null)
+
+const isGone = () => new Refusal('CONFLICT', 'A task of this change is gone. Ask for a new proposal.')
+
+/** Beneath a task that was dropped meanwhile, one would stay open with nobody to build it. */
+function requireOpenAbove(store: Store, workspaceId: string, parentId: unknown) {
+  const above = parentId ? findWorkRow(store, workspaceId, parentId as string) : undefined
+  if (above && isDropped(documentOf(above))) throw isGone()
+}
 
 /** What goes elsewhere must have left before the task above it is dropped with all that is still below. */
 const archivesLast = <Edit extends { op: string }>(edits: Edit[]) =>
@@ -29,6 +37,7 @@ export const planChanger = executor(changePlanAction, {
       const after = Object.fromEntries(
         Object.entries('changes' in edit ? edit.changes : {}).map(([field, change]) => [field, change.after]),
       )
+      requireOpenAbove(store, workspaceId, after.parentId)
       if (edit.op === 'create') {
         const id = randomUUID()
         const task = save(id, { title: edit.title, ...after, missionId })
@@ -37,8 +46,7 @@ export const planChanger = executor(changePlanAction, {
         continue
       }
       const row = findWorkRow(store, workspaceId, edit.recordId)
-      if (!row || row.mission_id !== missionId)
-        throw new Refusal('CONFLICT', 'A task of this change is gone. Ask for a new proposal.')
+      if (!row || row.mission_id !== missionId) throw isGone()
       const current: WorkDocument = documentOf(row)
       if (
         edit.op === 'update' &&
