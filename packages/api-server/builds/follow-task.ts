@@ -98,6 +98,15 @@ export function place(store: Store, touch: Touch, task: TaskChange) {
     builds.filter(({ id }) => !others.some(other => other.id === id))
   for (const build of without(before, after)) tell(store, touch, build, task, { title: 'Task taken out' })
   takeOn(store, touch, task, without(after, before))
+  // Only a task that stands by itself has a Build of its own.
+  if (task.after.parentId)
+    replace(
+      store,
+      touch,
+      task.workspace_id,
+      proposalsToBuild(store, task.workspace_id, task.id),
+      'Its task is part of another now.',
+    )
 }
 
 function tell(

@@ -112,6 +112,10 @@ export const buildCases: CasesOf<typeof buildFollower> = {
         'Task taken out: Winter prices',
         'Task added: Winter prices',
       ])
+      const signs = await anotherTask(stage, { title: 'Signs' })
+      await stage.use('propose_build', { taskId: signs })
+      await stage.changePlan({ op: 'update', taskId: signs, fields: { parentId: stage.taskId } })
+      expect(await stage.waiting()).toEqual([])
     },
     async moved(stage) {
       const taskId = await stage.newTask({ title: 'A bug' })
