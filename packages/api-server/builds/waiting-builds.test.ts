@@ -200,6 +200,7 @@ it('takes up no command that the window was closed on', async () => {
 
 it.each<[string, (sessionId: string) => Promise<unknown>]>([
   ['its task is done by hand', () => use('save_task', { taskId: first, fields: { status: 'done' } })],
+  ['its agent forgot it all', sessionId => founder.client.clearMissionSession.mutate({ sessionId })],
   [
     'it is accepted and reopened',
     async sessionId => {

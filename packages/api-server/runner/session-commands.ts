@@ -8,6 +8,7 @@ import { Refusal } from '../refusal.ts'
 import { once, requestId } from '../store/once.ts'
 import type { Store } from '../store/store.ts'
 import { inConversation } from '../trpc.ts'
+import { resumeNoMore } from '../turns/resume-turns.ts'
 import { COMMAND, openRun, speak } from '../turns/speak.ts'
 import { hindrance } from './hindrance.ts'
 import type { SessionCommand, SessionCommands } from './records.ts'
@@ -112,8 +113,9 @@ function runCommand(
 
 /** The next turn starts a new session of the agent tool; the transcript stays. */
 export const clearMissionSession = inConversation.mutation(({ ctx: { store, conversation } }): void =>
-  store.write(() => {
+  store.write(touch => {
     requireIdle(store, conversation)
+    resumeNoMore(store, touch, conversation)
     store.run('UPDATE messages SET heard = 1 WHERE conversation_id = ? AND queued = 0', conversation.id)
     const last = store.get<{ id: number | null }>(
       'SELECT max(rowid) AS id FROM messages WHERE conversation_id = ?',

@@ -3,7 +3,7 @@ import { roomOf } from '../conversations/room.ts'
 import type { Store } from '../store/store.ts'
 import { endTurn } from '../turns/end-turn.ts'
 import { DEVICE_BACK, resumeTurns } from '../turns/resume-turns.ts'
-import { DEVICE_GONE, DEVICE_STOPPED, type RunRow, type TurnEnd } from '../turns/run.ts'
+import { DEVICE_GONE, type RunRow, type TurnEnd } from '../turns/run.ts'
 import { hasWaitingWords, takeWords } from '../turns/speak.ts'
 import { touchConversation } from '../turns/touch-conversation.ts'
 import type { DeviceWork } from './device-work.ts'
@@ -64,11 +64,12 @@ export const turnWork: DeviceWork<'turn', RunRow, TurnRequest> = {
           },
     ),
   lost(store, id) {
+    const error = 'The device stopped during this turn. Send a message to go on.'
     const { trigger_source } = store.get<RunRow>('SELECT * FROM runs WHERE id = ?', id)!
     // Work that may itself be what ends the application begins again once, not with every start.
     end(store, id, {
       status: 'Failed',
-      error: DEVICE_STOPPED,
+      error,
       ...(trigger_source !== DEVICE_BACK && { reason: DEVICE_GONE }),
     })
   },

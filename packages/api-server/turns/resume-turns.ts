@@ -2,7 +2,7 @@
 import type { ConversationRow } from '../conversations/conversation.ts'
 import { roomOf } from '../conversations/room.ts'
 import type { Store, Touch } from '../store/store.ts'
-import { DEVICE_GONE, DEVICE_STOPPED } from './run.ts'
+import { DEVICE_GONE } from './run.ts'
 import { COMMAND, mayBegin, speak, startTurn } from './speak.ts'
 import { touchConversation } from './touch-conversation.ts'
 
@@ -27,11 +27,14 @@ export function resumeTurns(store: Store, accountId: string, deviceId: string) {
   })
 }
 
-/** What it was to go on with is settled: should it be taken up after all, the founder's words begin it. */
+const RESUMES_NO_MORE = 'Quorvane wasn’t open on the machine that worked on this. Send a message to go on.'
+
+/** What it was to go on with is settled or forgotten: should it be taken up after all, the founder's words begin it. */
 export function resumeNoMore(store: Store, touch: Touch, conversation: ConversationRow) {
+  if (!roomOf(conversation.kind).resumes) return
   const waited = store.run(
     'UPDATE runs SET exit_reason = NULL, error = ? WHERE conversation_id = ? AND exit_reason = ?',
-    DEVICE_STOPPED,
+    RESUMES_NO_MORE,
     conversation.id,
     DEVICE_GONE,
   )

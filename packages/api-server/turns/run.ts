@@ -27,7 +27,6 @@ export const FOLDER_GONE = 'folder-gone'
 export const TOOL_AWAY = 'tool-away'
 /** The device that had it was closed, asleep or lost, or none was there to take it. */
 export const DEVICE_GONE = 'device-gone'
-export const DEVICE_STOPPED = 'The device stopped during this turn. Send a message to go on.'
 export type FailureReason = typeof FOLDER_GONE | typeof TOOL_AWAY | typeof DEVICE_GONE
 
 export type TurnEnd =
