@@ -1,5 +1,5 @@
 // The local project in which a design goes on: the one that it was handed off from, as the founder left it, or a copy.
-import { whenProjectIsFree } from '../turns/project-slot.ts'
+import { whenProjectIsFree } from '../workspace/locks/project-slot.ts'
 import type { WorkspaceSet } from '../workspace/store/records.ts'
 import type { WorkspaceStore } from '../workspace/store/workspace-store.ts'
 import {

@@ -1,7 +1,7 @@
 // The turns under way: each can be cancelled by its request, and a project has one at a time.
 import { setMaxListeners } from 'node:events'
 import { type GenerationResult, isDesignRequest } from '@shared/studio/generation.ts'
-import { isProjectBusy, whenProjectIsFree } from './project-slot.ts'
+import { isProjectBusy, whenProjectIsFree } from '../workspace/locks/project-slot.ts'
 import { runGeneration } from './turn/generation-turn.ts'
 import type { Tell, TurnDeps } from './turn/turn.ts'
 import type { TurnRequest } from './turn/turn-request.ts'

@@ -6,8 +6,6 @@ import type { ScreenViewport } from './viewport.ts'
 export interface WorkspaceScreen {
   id: string
   name: string
-  /** The founder gave it its name, which no version takes back. */
-  isNamed?: true
   /** Relative to the working tree, with forward slashes. */
   sourcePath: string
   /** Place on the canvas and frame size, in pixels. */

@@ -14,9 +14,9 @@ import { pendingCanvases } from '../../workspace/canvases/pending.ts'
 import { probeCanvas, registryHasArtboards } from '../../workspace/canvases/registry.ts'
 import { commitWorkspace } from '../../workspace/checkpoints/commit.ts'
 import { readAcceptedWorkspaceProjections } from '../../workspace/checkpoints/reads.ts'
+import { isProjectBusy } from '../../workspace/locks/project-slot.ts'
 import { discoverImportedScreens } from '../../workspace/screens/discover.ts'
 import type { WorkspaceStore } from '../../workspace/store/workspace-store.ts'
-import { isProjectBusy } from '../project-slot.ts'
 import { canvasProbe } from './probe-canvas-page.ts'
 
 const refuse = (error: string, warnings: string[] = []): DecomposeResult => ({

@@ -70,6 +70,27 @@ test('a folder that is imported again makes a project of another name, under the
   expect(results).toMatchObject(results.map(() => ({ name: first })))
 })
 
+test('nobody deletes a project that is being imported, and a turn there waits until it is whole', async () => {
+  const turns: Promise<unknown>[] = []
+  const { runAuthor } = scriptedAuthor({ files: { 'About.html': '<p>About' } })
+  const { importDesign, store, studio } = openImport(
+    { 'Shop.html': '<p>Shop' },
+    {
+      runAuthor,
+      execute() {
+        const { id, headCheckpoint } = store.listSets().find(({ origin }) => origin)!
+        if (headCheckpoint) return {}
+        turns.push(studio.generate({ requestId: 'a', projectId: id, instruction: 'Add a page' }))
+        expect(studio.deleteProject(id)).toBe(false)
+        return {}
+      },
+    },
+  )
+  studio.createProject('Tea')
+  expect(await importDesign()).toMatchObject({ ok: true, pages: 1 })
+  expect(await Promise.all(turns)).toEqual([{ ok: true }])
+})
+
 test('an imported canvas is split into its artboards once, and never under a turn', async () => {
   const { importDesign, store, studio } = openImport(
     { 'index.html': '<p>Shop' },
@@ -125,6 +146,14 @@ test('an imported page keeps the name that the founder gave it, whichever versio
     expect(studio.restoreProject(id, n)).toEqual({ ok: true })
     expect(await names()).toEqual(['Store'])
   }
+  await studio.deletePage(id, 'screen-shop')
+  expect((await studio.snapshot()).projects[0]!.versions).toMatchObject([
+    { changes: 'Store' },
+    { changes: 'Store' },
+    { active: true },
+  ])
+  studio.restoreProject(id, 1)
+  expect(await names()).toEqual(['Store'])
 })
 
 test('a turn on an import shows the author its pages, and renders only what the turn touched', async () => {

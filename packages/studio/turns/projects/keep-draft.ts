@@ -3,9 +3,9 @@ import type { WorkspaceDraft } from '@shared/studio/project.ts'
 import { checkpointDocumentsForScreens, screenDocument } from '../../page-document/checkpoint-documents.ts'
 import { readNativeSourceContext } from '../../reference-context/source-context.ts'
 import { commitWorkspace } from '../../workspace/checkpoints/commit.ts'
+import { isProjectBusy, whenProjectIsFree } from '../../workspace/locks/project-slot.ts'
 import type { WorkspaceStore } from '../../workspace/store/workspace-store.ts'
 import { liveScreens } from '../live/live-screens.ts'
-import { isProjectBusy, whenProjectIsFree } from '../project-slot.ts'
 import { refused } from '../studio-workspace.ts'
 
 /** Makes what an unfinished turn left in the working tree the project's next checkpoint, as it is. */

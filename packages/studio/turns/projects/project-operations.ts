@@ -2,7 +2,7 @@ import type { Done } from '@shared/studio/generation.ts'
 import type { ConversationMessage, ProjectSummary } from '@shared/studio/project.ts'
 import { isRecord } from '@shared/studio/record.ts'
 import { restoreWorkspaceCheckpoint } from '../../workspace/checkpoints/restore.ts'
-import { isProjectBusy } from '../project-slot.ts'
+import { isProjectBusy } from '../../workspace/locks/project-slot.ts'
 import { raiseSystemFailure, refused, type StudioWorkspace } from '../studio-workspace.ts'
 import { summaryOf, UNTITLED_PROJECT } from './snapshot.ts'
 

@@ -1,7 +1,7 @@
 import { writeFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
+import { whenProjectIsFree } from '../../workspace/locks/project-slot.ts'
 import { writeFiles } from '../../workspace/testing/project.ts'
-import { whenProjectIsFree } from '../project-slot.ts'
 import { openStudio } from '../testing/studio.ts'
 
 const HOME = 'export default () => <h1>Home</h1>'

@@ -123,7 +123,7 @@ export function loopDepsFor(deps: TurnDeps, turn: Turn, medium: Medium): Workspa
       // Refuses a frozen file that the author changed.
       readNativeSourceContext(store, set.id)
       // The founder may have renamed a screen while the turn was at work.
-      const screens = withGivenNames(input.screens, store.requireSet(set.id).screens)
+      const screens = withGivenNames(input.screens, store.requireSet(set.id).givenNames)
       return commitWorkspace(store, set.id, {
         instruction: checked.instruction,
         ...input,

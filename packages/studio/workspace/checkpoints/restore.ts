@@ -46,7 +46,7 @@ export function restoreWorkspaceCheckpointUnlocked(
     stageWorkspace(publication, workspace, blobs, files, set?.origin)
     stageProjections(publication, store.setPath(setId, 'projections'), recordedFiles(blobs, projections))
     const { setManifest } = checkpoint
-    const shown = { ...setManifest, screens: withGivenNames(setManifest.screens, set?.screens ?? []) }
+    const shown = { ...setManifest, screens: withGivenNames(setManifest.screens, set?.givenNames) }
     const next = withHead(set ?? manifestFromRemains(store, setId, checkpoint), n, shown)
     if (!set) keepUnreadable(store.setPath(setId, 'set.json'))
     publication.publish(next)

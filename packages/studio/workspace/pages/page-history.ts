@@ -124,11 +124,12 @@ export class PageHistory {
 
   private changedPages(checkpoint: WorkspaceCheckpoint) {
     const [then, now] = [this.pagesAt(checkpoint), this.pagesAt(this.accepted)]
+    const { givenNames, screens } = this.set
     return [...new Map([...then, ...now])]
       .filter(([key]) => !then.has(key) || !now.has(key) || then.get(key)!.hash !== now.get(key)!.hash)
       .map(([key, { name }]) => {
         // The founder may have named the screen since.
-        return { key, name: this.set.screens.find(({ id }) => id === key)?.name ?? name }
+        return { key, name: screens.find(({ id }) => id === key)?.name ?? givenNames?.[key] ?? name }
       })
   }
 

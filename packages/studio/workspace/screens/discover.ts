@@ -47,9 +47,8 @@ function newScreen(
   const viewport = sourceViewport(sourcePath, pages, medium, existing)
   const { width, height } = viewport
   // The founder may have given it another one.
-  const { name = humanName(sourcePath), isNamed } =
-    existing.find(screen => screen.sourcePath === sourcePath) ?? {}
-  return { id, name, ...(isNamed && { isNamed }), sourcePath, x: 0, y: 0, width, height, viewport }
+  const { name = humanName(sourcePath) } = existing.find(screen => screen.sourcePath === sourcePath) ?? {}
+  return { id, name, sourcePath, x: 0, y: 0, width, height, viewport }
 }
 
 /** The screens of a project made in the studio, laid out on one row. */

@@ -1,6 +1,7 @@
 import { posix } from 'node:path'
 import type { WorkspaceScreen } from '@shared/studio/screen.ts'
 import { sha256 } from '../files/hashed.ts'
+import type { WorkspaceSet } from '../store/records.ts'
 
 const fileStem = (path: string) => posix.parse(path).name
 
@@ -34,12 +35,8 @@ export function humanName(path: string): string {
 /** Gives screens the names that the founder gave them in the project. */
 export const withGivenNames = (
   screens: readonly WorkspaceScreen[],
-  known: readonly WorkspaceScreen[],
-): WorkspaceScreen[] =>
-  screens.map(screen => {
-    const named = known.find(({ id, isNamed }) => isNamed && id === screen.id)
-    return named ? { ...screen, name: named.name, isNamed: true } : screen
-  })
+  givenNames: WorkspaceSet['givenNames'] = {},
+): WorkspaceScreen[] => screens.map(screen => ({ ...screen, name: givenNames[screen.id] ?? screen.name }))
 
 export const preferredScreenId = (sourcePath: string): string => `screen-${idStem(sourcePath)}`
 

@@ -31,6 +31,8 @@ export interface WorkspaceSet {
   updatedAt: string
   frameOrder: string[]
   screens: WorkspaceScreen[]
+  /** By screen id, also of screens that are gone: no version takes the founder's names back. */
+  givenNames?: Record<string, string>
   headCheckpoint: number | null
   reviewStatus: ReviewStatus
   draft: WorkspaceDraft | null
@@ -84,6 +86,7 @@ const workspaceSet = z.looseObject({
   updatedAt: z.string(),
   frameOrder: z.array(z.string()),
   screens: z.array(screen),
+  givenNames: z.record(z.string(), z.string()).optional(),
   headCheckpoint: z.int().min(1).nullable(),
   reviewStatus,
   draft: draft.nullable(),

@@ -7,6 +7,7 @@ import type { WorkspaceScreen } from '@shared/studio/screen.ts'
 import { redactedFailure } from '../../redaction/redact.ts'
 import { entryAt, quietly } from '../files/durable.ts'
 import { readJson, writeJsonAtomically } from '../files/json.ts'
+import { whenProjectIsFree } from '../locks/project-slot.ts'
 import { restoreContextWritable } from '../tree/context-lock.ts'
 import { containedPath, symlinkSafeContainedPath } from './contained-path.ts'
 import * as conversation from './conversation.ts'
@@ -126,14 +127,17 @@ export class WorkspaceStore {
     fill: (setId: string) => Promise<Result>,
   ): Promise<Result> {
     const { id } = this.createSet(name, workspaceSlug, source, false)
-    try {
-      const result = await fill(id)
-      quietly(() => finishProject(this.setPath(id)))
-      return result
-    } catch (error) {
-      quietly(() => this.deleteSet(id))
-      throw error
-    }
+    // It is listed by now, and nobody may design in it or delete it before it is whole.
+    return whenProjectIsFree(this.workspacePath(id), async () => {
+      try {
+        const result = await fill(id)
+        quietly(() => finishProject(this.setPath(id)))
+        return result
+      } catch (error) {
+        quietly(() => this.deleteSet(id))
+        throw error
+      }
+    })
   }
 
   readSet(setId: string): WorkspaceSet | undefined {
@@ -214,7 +218,7 @@ export class WorkspaceStore {
       throw new Error('Workspace screen position must be finite')
     const updated: WorkspaceScreen = {
       ...screen,
-      ...(name !== undefined && { name, isNamed: true }),
+      ...(name !== undefined && { name }),
       ...(patch.x !== undefined && { x: wholePixel(patch.x) }),
       ...(patch.y !== undefined && { y: wholePixel(patch.y) }),
     }
@@ -222,6 +226,7 @@ export class WorkspaceStore {
       ...set,
       updatedAt: now(),
       screens: set.screens.map(other => (other === screen ? updated : other)),
+      ...(name !== undefined && { givenNames: { ...set.givenNames, [screenId]: name } }),
     })
     return updated
   }
