@@ -135,10 +135,33 @@ test('offers a kept draft’s instruction again', async () => {
   }
   const failed = message('1', { failure: { stage: 'checkpoint', message: 'EIO /Users/ada' } })
   const said = message('0', { role: 'user', content: 'A shop' })
-  const { user, generate } = open({ messages: [said, failed], draft })
-  expect(await screen.findByText(/^I couldn’t save the updated design/)).toBeVisible()
+  const answered = [message('2', { role: 'user', content: 'Which colours?' }), message('3', {})]
+  const { user, generate } = open({ messages: [said, failed, ...answered], draft })
+  const told = await screen.findAllByText(/^I couldn’t save the updated design/)
+  expect(told.at(-1)).toBeVisible()
   await user.click(screen.getByRole('button', { name: 'Retry' }))
   await waitFor(() => expect(generate.mock.lastCall![0]).toMatchObject({ instruction: 'A shop', again: '0' }))
+})
+
+test('tries again what failed last, also where an initiative asked for it after the founder’s own turn', async () => {
+  const messages = [message('0', { role: 'user', content: 'A shop' })]
+  const { user, generate, settle, tell, snapshot, push } = open({ messages })
+  await user.type(await box(), 'A shop')
+  await user.click(screen.getByRole('button', { name: 'Send' }))
+  await waitFor(() => expect(generate).toHaveBeenCalledOnce())
+  tell('workspace-accepted')
+  tell('workspace-done')
+  await act(async () => settle({ ok: true }))
+  const instruction = 'Design the checkout'
+  const draft = { status: 'recoverable' as const, startedAt: '', instruction, lastErrorStage: 'creator' }
+  snapshot.projects = [projectNamed('set-a', { draft })]
+  messages.push(message('1', { role: 'user', content: instruction, fromInitiative: true }))
+  const design = { projectId: 'set-a', requestId: 'design:1' }
+  act(() => push('studio:onStream', { ...design, type: 'workspace-status', phase: 'planning', note: '' }))
+  act(() => push('studio:onStream', { ...design, type: 'workspace-error', stage: 'creator', message: 'No.' }))
+  await user.click(await screen.findByRole('button', { name: 'Retry' }))
+  await waitFor(() => expect(generate).toHaveBeenCalledTimes(2))
+  expect(generate.mock.lastCall![0]).toMatchObject({ instruction, again: '1' })
 })
 
 test('clears the sent words once they are accepted, also only when they are tried again', async () => {

@@ -17,12 +17,13 @@ import { useShown } from '../studio/shown.ts'
 import { useMessages } from './messages.data.ts'
 import { useStagedFiles } from './staged-files.ts'
 
+/** One that wasn't accepted yet. From then on the conversation knows what was sent, and what was sent last. */
 interface Attempt {
   projectId: string
   text: string
   attachments: StudioAttachment[]
   selections: StudioSelection[]
-  /** Clears the composer; an earlier try may have failed before it came to that. */
+  /** Clears the composer. */
   onAccepted(): void
 }
 
@@ -101,7 +102,10 @@ export function useDesignTalk(screen: DesignScreen) {
         ...(reasoningEffort && { reasoningEffort }),
         ...(again && { again }),
       },
-      onAccepted,
+      () => {
+        setLastAttempt(null)
+        onAccepted()
+      },
     )
     if (!shown.current) return
     await screen.refresh()
@@ -144,13 +148,16 @@ export function useDesignTalk(screen: DesignScreen) {
   const own = lastAttempt?.projectId === projectId ? lastAttempt : null
   const draft = project?.draft?.status === 'recoverable' ? project.draft : null
   const error = own || !lastAttempt ? generation.error : null
-  const said = messages.findLast(({ role }) => role === 'user')
-  const retryText = own?.text ?? draft?.instruction ?? said?.content
+  // An unfinished draft may be older than what was said last, which failed only if there is an error.
+  const failed = messages.findLast(
+    ({ role, content }) => role === 'user' && (error || !draft || content === draft.instruction),
+  )
+  const retryText = own?.text ?? failed?.content ?? draft?.instruction
 
   function retry() {
     const text = retryText ?? ''
     if (own) return runTurn(text, own.attachments, own.onAccepted, own.selections)
-    return runTurn(text, [], undefined, [], said?.content === text ? said.id : undefined)
+    return runTurn(text, [], undefined, [], failed?.id)
   }
   const newest = messages.at(-1)
   const questions = newest?.role === 'assistant' && !generation.busy ? newest.questions : undefined
