@@ -124,6 +124,31 @@ it.each([
   expect(answered.dueDate).toBe(addDays(dueDate!, 7))
 })
 
+it('hears the answer of a lead who was written to under another handle before', async () => {
+  zernio.inbox.reachable.add('ada.lind')
+  const { id: recordId, read, send } = await leadOn({ x: 'ada' })
+  await send('x')
+  await at.founder.syncSalesReplies(own)
+  const lead = await read()
+  const corrected: SalesLead = {
+    ...lead,
+    handles: [{ platform: 'x', handle: 'ada.lind' }],
+    activities: [...lead.activities, { id: 'd1', kind: 'draft', text: 'Hi', at: lead.stageSince }],
+  }
+  await at.founder.saveSalesRecord({
+    ...own,
+    recordId,
+    expectedRevision: lead.revision,
+    document: corrected,
+  })
+  await send('x')
+  const { messages } = zernio.inbox.conversations.at(-1)!
+  const createdAt = new Date(Date.now() + 1000).toISOString()
+  messages.push({ ...messages[0]!, id: 'yes', message: 'Gladly!', direction: 'incoming', createdAt })
+  await at.founder.syncSalesReplies(own)
+  expect((await read()).activities.at(-1)).toMatchObject({ kind: 'reply', text: 'Gladly!' })
+})
+
 it.each<[Fault['does'] | null, number, RegExp | null]>([
   [null, 1, null],
   ['lost', 1, null],

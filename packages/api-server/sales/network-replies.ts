@@ -63,35 +63,42 @@ function saidIn(row: ThreadRow, answers: readonly Answer[]): Said[] {
   ].map(one => ({ ...one, platform }))
 }
 
-type Sent = DirectMessage & { leadId: string }
+type Sent = DirectMessage & { leadId: string; sentAt: string }
 
+/** The newest first: its conversation counts where the lead had another handle before. */
 const sentTo = ({ store }: Services, workspaceId: string, leadIds: readonly string[]): Sent[] =>
   store
-    .all<{ leadId: string; letter: string }>(
-      `SELECT payload ->> '$.leadId' AS leadId, payload -> '$.letter' AS letter FROM actions
+    .all<{ leadId: string; letter: string; sentAt: string }>(
+      `SELECT payload ->> '$.leadId' AS leadId, payload -> '$.letter' AS letter, created_at AS sentAt FROM actions
        WHERE workspace_id = ? AND type = ? AND status = 'Executed' AND payload ->> '$.letter.platform' IS NOT NULL
-         AND payload ->> '$.leadId' IN (SELECT value FROM json_each(?))`,
+         AND payload ->> '$.leadId' IN (SELECT value FROM json_each(?)) ORDER BY rowid DESC`,
       workspaceId,
       leadMessageAction.type,
       JSON.stringify(leadIds),
     )
-    .map(({ leadId, letter }) => ({ leadId, ...(JSON.parse(letter) as DirectMessage) }))
+    .map(({ letter, ...row }) => ({ ...row, ...(JSON.parse(letter) as DirectMessage) }))
 
 /** The conversation that a message to a lead went into is the lead's, unless it is another's. */
-async function attachTalk(
-  services: Services,
-  workspaceId: string,
-  { leadId, accountId, conversationId, to }: Sent,
-) {
+async function attachTalk(services: Services, workspaceId: string, message: Sent) {
   const { store } = services
-  const known = store.get(
-    `SELECT 1 FROM inbox_threads WHERE kind = 'conversation' AND lead_id = ? AND account_id = ?`,
-    leadId,
-    accountId,
-  )
-  if (known) return
-  const { access } = requirePublishing(services, workspaceId)
-  const externalId = conversationId ?? (await findConversation(access, { accountId, handle: to }))
+  const { leadId, accountId, conversationId } = message
+  const externalId = conversationId ?? (await begunBy(services, workspaceId, message))
   const row = externalId && threadAt(store, workspaceId, { kind: 'conversation', accountId, externalId })
   if (row && !row.lead_id) store.write(touch => changeThread(store, touch, row, { lead_id: leadId }))
+}
+
+/** The conversation that a message began; none once the lead has one that wasn't there before it. */
+async function begunBy(
+  services: Services,
+  workspaceId: string,
+  { leadId, accountId, to, sentAt }: Sent,
+): Promise<string | null> {
+  const known = services.store.get(
+    `SELECT 1 FROM inbox_threads WHERE kind = 'conversation' AND lead_id = ? AND account_id = ? AND created_at >= ?`,
+    leadId,
+    accountId,
+    sentAt,
+  )
+  const { access } = requirePublishing(services, workspaceId)
+  return known ? null : findConversation(access, { accountId, handle: to })
 }
