@@ -7,7 +7,7 @@ import { type NetworkAd, readAd, readAds } from '../integrations/zernio/ads.ts'
 import type { Sent } from '../integrations/zernio/ask-zernio.ts'
 import { changeAdBudget, startAd, switchAd } from '../integrations/zernio/run-ads.ts'
 import { Refusal } from '../refusal.ts'
-import { type OpenPublishing, requirePublishing } from '../social/publishing.ts'
+import { type OpenPublishing, requirePublishing, requireSwitchedOn } from '../social/publishing.ts'
 import type { Store } from '../store/store.ts'
 import { type Ad, changeAd, findAd, mostDailyCents } from './ad.ts'
 import { approvedDailyCents, hasHappened, settlementOf } from './ad-changes.ts'
@@ -21,7 +21,7 @@ export const adRunner = executor(runAdAction, {
   place: () => '/growth?tab=ads',
 
   check({ services, action }, payload) {
-    requirePublishing(services, action.workspace_id)
+    requireAccount(requirePublishing(services, action.workspace_id), payload)
     requirePossible(services.store, action.workspace_id, payload)
   },
 
@@ -29,6 +29,7 @@ export const adRunner = executor(runAdAction, {
     const { store } = services
     const workspaceId = action.workspace_id
     const publishing = requirePublishing(services, workspaceId)
+    requireAccount(publishing, payload)
     await readReport(services, workspaceId)
     requirePossible(store, workspaceId, payload)
     const { intent, adId } = payload
@@ -73,6 +74,10 @@ export const adRunner = executor(runAdAction, {
     }
   },
 })
+
+/** One that runs already is changed and resumed whatever is switched off since. */
+const requireAccount = (publishing: OpenPublishing, { intent }: AdPayload) =>
+  'accountId' in intent && requireSwitchedOn(publishing, [intent], 'ad')
 
 /** The ad with what this approval makes of it. */
 const asApproved = (ad: Ad, payload: AdPayload): Ad => ({

@@ -197,6 +197,20 @@ const theirs = {
   days: [],
 }
 
+it('starts no ad on an account that was switched off since it was proposed, until it is on again', async () => {
+  await propose(launch())
+  const switchOn = async (accountIds: string[]) => {
+    const { connectionId, revision } = await at.founder.listSocialAccounts(own)
+    const place = { ...own, connectionId: connectionId!, expectedRevision: revision! }
+    await at.founder.setSocialAccounts({ ...place, accountIds })
+  }
+  await switchOn(['x'])
+  await expect(approve()).rejects.toThrow('Publishing to Havn is switched off.')
+  await switchOn(['x', 'li'])
+  expect(await approve()).toMatchObject({ status: 'Executed' })
+  expect(zernio.ads.orders).toHaveLength(1)
+})
+
 it('refuses what the network would not take, before the founder approves it', async () => {
   await expect(propose(launch({ adAccountId: 'old' }))).rejects.toThrow('The card has expired.')
   await expect(

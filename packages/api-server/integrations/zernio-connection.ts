@@ -86,9 +86,14 @@ export const checkZernio: Look = async (services, row) => {
     'SELECT id, name FROM workspaces WHERE id = ?',
     row.workspace_id,
   )!
+  const chosenProfile = () => lastPublishing(services.store, row.workspace_id)?.profileId
+  const before = chosenProfile()
   const found = await look(services, workspace, key)
-  // Disconnected or given another key meanwhile, it stays so.
-  if (isUnchanged(services.store, row)) keep(services, row.workspace_id, key, found)
+  services.store.write(touch => {
+    // Disconnected, given another key or another profile meanwhile, it stays so.
+    if (isUnchanged(services.store, row) && chosenProfile() === before)
+      keepAccounts(services.store, touch, row, found)
+  })
   return { at: services.store.now().toISOString(), error: null }
 }
 

@@ -15,11 +15,10 @@ import {
   executionOfPost,
   findPost,
   isMissing,
-  type PostPayload,
   postRecord,
 } from './post.ts'
-import { foundOut, requireSwitchedOn } from './post-publisher.ts'
-import { requirePublishing } from './publishing.ts'
+import { foundOut } from './post-publisher.ts'
+import { requirePublishing, requireSwitchedOn } from './publishing.ts'
 
 const ofPost = inWorkspace.input(z.object({ postId: idOf('social_posts'), expectedRevision: seenRevision }))
 
@@ -103,11 +102,7 @@ export const retrySocialPost = ofPost.mutation(async ({ ctx, input }): Promise<v
     if (!retryableUntil || retryableUntil <= store.now().toISOString())
       throw new Refusal('CONFLICT', 'This post can’t be published again. Propose it anew.')
     const action = actionOfPost(store, row)
-    requireSwitchedOn(
-      requirePublishing(ctx, workspace.id),
-      JSON.parse(action.payload) as PostPayload,
-      deliveriesOf(row).filter(isMissing),
-    )
+    requireSwitchedOn(requirePublishing(ctx, workspace.id), deliveriesOf(row).filter(isMissing))
     // No account is in doubt, so the last try leaves no question behind.
     settle(
       ctx,

@@ -27,7 +27,7 @@ import {
   isOpen,
   type PostPayload,
 } from './post.ts'
-import { type OpenPublishing, requirePublishing } from './publishing.ts'
+import { type OpenPublishing, requirePublishing, requireSwitchedOn } from './publishing.ts'
 
 /** A post that is later than this may no longer say what was meant. */
 const LATE_MS = 60 * 60 * 1000
@@ -39,7 +39,7 @@ export const postPublisher = executor(publishPostAction, {
   place: ({ postId }) => `/growth/posts/${postId}`,
 
   check({ services, action }, payload) {
-    requireSwitchedOn(requirePublishing(services, action.workspace_id), payload)
+    requireSwitchedOn(requirePublishing(services, action.workspace_id), payload.intent.destinations)
     const dueAt = dueAtOf(payload.intent)
     if (dueAt && dueAt <= services.store.now().toISOString())
       throw new Refusal(
@@ -123,7 +123,7 @@ async function publish(approved: Dispatched, payload: PostPayload): Promise<Sett
   const row = findPost(store, action.workspace_id, payload.postId)
   const pending = deliveriesOf(row).filter(({ status }) => status === 'pending')
   requireSameAccounts(publishing, payload, pending)
-  requireSwitchedOn(publishing, payload, pending)
+  requireSwitchedOn(publishing, pending)
   if (row.network_post_id) return publishAgain(approved, payload, publishing, row.network_post_id)
   const isFirst = !store.get(
     'SELECT 1 FROM executions WHERE action_id = ? AND id <> ?',
@@ -254,24 +254,6 @@ function requireSameAccounts({ accounts }: OpenPublishing, payload: PostPayload,
         `${labels[accountId]} is no longer the account that you approved. Propose the post anew.`,
       )
   }
-}
-
-/** What the founder switched off since gets nothing, until it is on again. */
-export function requireSwitchedOn(
-  { accounts, selectedIds }: OpenPublishing,
-  payload: PostPayload,
-  to: Accounts = payload.intent.destinations,
-) {
-  const off = destinationsAmong(payload.intent, to).find(
-    ({ accountId }) => !selectedIds.includes(accountId) && accounts.some(({ id }) => id === accountId),
-  )
-  if (off)
-    throw new Refusal(
-      'CONFLICT',
-      `Publishing to ${payload.labels[off.accountId]} is switched off. Switch it on, or propose the post anew.`,
-      undefined,
-      '/settings/integrations?open=zernio',
-    )
 }
 
 export const orderOf = (

@@ -69,6 +69,24 @@ export function requirePublishing(
   return { ...known, profileId, access: accessOf(services, row) }
 }
 
+/** What the founder switched off since a post or an ad was proposed gets nothing, until it is on again. */
+export function requireSwitchedOn(
+  { accounts, selectedIds }: Publishing,
+  to: readonly { accountId: string }[],
+  what: 'post' | 'ad' = 'post',
+) {
+  const off = accounts.find(
+    ({ id }) => !selectedIds.includes(id) && to.some(({ accountId }) => accountId === id),
+  )
+  if (off)
+    throw new Refusal(
+      'CONFLICT',
+      `Publishing to ${off.label} is switched off. Switch it on, or propose the ${what} anew.`,
+      undefined,
+      '/settings/integrations?open=zernio',
+    )
+}
+
 export const accessOf = (services: Means, row: ConnectionRow): ZernioAccess => ({
   address: services.zernioAddress,
   key: secretOf(services, row)!,

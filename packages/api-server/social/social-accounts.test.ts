@@ -98,6 +98,28 @@ it('lets the founder choose among several profiles, and makes one where there is
   expect((await fresh.state()).profileId).toBe('profile-1')
 })
 
+it.each([
+  ['before a check ends', 'the check', 'choosing'],
+  ['while a check goes by', 'choosing', 'the check'],
+])('keeps the profile that the founder chooses %s', async (_, first, second) => {
+  zernio.accounts.profiles = ['harbour', 'other'].map(_id => ({ _id, name: _id }))
+  const { own, workspaceId, state } = await connected()
+  await at.founder.setSocialProfile({ ...own, profileId: 'harbour' })
+  const acts: Record<string, () => Promise<unknown>> = {
+    choosing: () => at.founder.setSocialProfile({ ...own, profileId: 'other' }),
+    'the check': () => at.founder.checkZernioConnection({ workspaceId }),
+  }
+  const { hear } = zernio.ears
+  zernio.ears.hear = async asked => {
+    if (asked !== 'GET /v1/accounts') return
+    zernio.ears.hear = hear
+    await acts[second]!()
+  }
+  await acts[first]!()
+  expect(await state()).toMatchObject({ profileId: 'other' })
+  zernio.accounts.profiles.pop()
+})
+
 it('keeps the key out of records, logs and errors', async () => {
   const log = vi.spyOn(console, 'error')
   const { own, workspaceId } = await connected()
