@@ -37,6 +37,8 @@ it('takes a founder from the first answer to an open workspace, over an archived
   await expect(finish()).rejects.toThrow('Say what the company does.')
   const profile = { title: 'Harbour', type: 'company_profile', content: 'Sells tea.' }
   await agent.reports(sessionId, calls('save_document', profile))
+  // Pressed once more in another window, it restarts nothing of what came since.
+  expect(await founder.restartWorkspaceSetup({ workspaceSlug, sessionId: second })).toEqual({ sessionId })
   await finish()
   const [workspace] = await founder.listWorkspaces()
   expect(workspace!.setupCompletedAt).not.toBeNull()

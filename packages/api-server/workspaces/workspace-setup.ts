@@ -25,6 +25,9 @@ const intakes = (store: Store, workspaceId: string) =>
     workspaceId,
   )
 
+const openIntakeOf = (store: Store, workspaceId: string) =>
+  intakes(store, workspaceId).find(intake => !intakeCompletedAt(store, intake.id) && !isClosed(intake))
+
 export const getWorkspaceSetup = inWorkspace
   .input(z.object({ conversationId: idOf('conversations').optional(), withSetup: z.boolean().optional() }))
   .query(({ ctx: { store, workspace }, input }): WorkspaceSetup | null => {
@@ -53,9 +56,7 @@ export const startWorkspaceSetup = inWorkspace
     const { store, workspace } = ctx
     return store.write(touch => {
       for (const folder of workingDirectories) rememberWorkingDirectory(store, touch, workspace.id, folder)
-      const open = intakes(store, workspace.id).find(
-        intake => !intakeCompletedAt(store, intake.id) && !isClosed(intake),
-      )
+      const open = openIntakeOf(store, workspace.id)
       if (open) return { sessionId: open.id }
       const objective = [
         OPENING,
@@ -82,6 +83,9 @@ export const restartWorkspaceSetup = inWorkspace
       )
     return store.write(touch =>
       once(store, workspace.id, 'restartWorkspaceSetup', input, () => {
+        // Another window may still show one that was restarted since: what the next one learned stays.
+        const open = openIntakeOf(store, workspace.id)
+        if (open && open.id !== intake.id) return { sessionId: open.id }
         store.run(`UPDATE conversations SET stage = 'Abandoned' WHERE id = ?`, intake.id)
         happened(store, touch, 'discussion', 'closed', intake)
         touchConversation(store, touch, intake)
