@@ -1,13 +1,14 @@
 import { STUDIO_DEFAULT_MODEL } from '@shared/studio/default-model.ts'
 import type { StudioSettings, StudioSnapshot } from '@shared/studio/generation.ts'
 import { MEDIA } from '@shared/studio/media.ts'
-import type { ProjectSummary, WorkspacePageEntry } from '@shared/studio/project.ts'
+import type { ProjectSummary, WorkspaceDraft, WorkspacePageEntry } from '@shared/studio/project.ts'
 import type { ThemeSnapshot } from '@shared/studio/theme.ts'
 import { z } from 'zod'
 import { currentStudioModel, NATIVE_STUDIO_MODEL_DESCRIPTORS } from '../../author/index.ts'
 import { redactedFailure } from '../../redaction/redact.ts'
 import { pendingCanvases } from '../../workspace/canvases/pending.ts'
 import { headCheckpointOf } from '../../workspace/checkpoints/reads.ts'
+import { isProjectBusy } from '../../workspace/locks/project-slot.ts'
 import { PageHistory } from '../../workspace/pages/page-history.ts'
 import type { DamagedProject } from '../../workspace/store/damaged-projects.ts'
 import type { WorkspaceSet } from '../../workspace/store/records.ts'
@@ -17,8 +18,14 @@ import type { StudioWorkspace } from '../studio-workspace.ts'
 
 export const UNTITLED_PROJECT = 'Untitled project'
 
+/** On a full disk, nothing could note how the turn ended that left it open. */
+const draftOf = (store: WorkspaceStore, { draft, id }: WorkspaceSet): WorkspaceDraft | null =>
+  draft?.status === 'editing' && !isProjectBusy(store.workspacePath(id))
+    ? { ...draft, status: 'recoverable', lastErrorStage: 'workspace_loop' }
+    : draft
+
 export function summaryOf(store: WorkspaceStore, set: WorkspaceSet): ProjectSummary {
-  const { id, name, origin, handoff, createdAt, updatedAt, reviewStatus, draft, headCheckpoint } = set
+  const { id, name, origin, handoff, createdAt, updatedAt, reviewStatus, headCheckpoint } = set
   return {
     id,
     name,
@@ -27,7 +34,7 @@ export function summaryOf(store: WorkspaceStore, set: WorkspaceSet): ProjectSumm
     createdAt,
     updatedAt,
     reviewStatus,
-    draft,
+    draft: draftOf(store, set),
     headCheckpoint,
     ...(origin === 'import' && { canvasesPending: pendingCanvases(store.workspacePath(id)).length }),
   }

@@ -1,6 +1,6 @@
 import { existsSync, rmSync } from 'node:fs'
 import type { GenerationRequest, StudioStreamEvent } from '@shared/studio/generation.ts'
-import { describe, expect, test } from 'vitest'
+import { describe, expect, test, vi } from 'vitest'
 import { type AuthorStep, scriptedAuthor } from '../testing/author.ts'
 import { openStudio, PIXEL, themeProposal } from '../testing/studio.ts'
 
@@ -199,6 +199,21 @@ describe('a founder’s turn', () => {
       content: 'I couldn’t finish updating the design. Your work is saved as a draft. Retry to continue.',
       failure: { stage: 'mechanical_validation' },
     })
+  })
+
+  test('can be tried again later where the disk was too full to note how it ended', async () => {
+    const fillDisk = () => {
+      const full = Object.assign(new Error('ENOSPC: no space left on device, write'), { code: 'ENOSPC' })
+      for (const write of ['appendConversation', 'withProjectManifestLock'] as const)
+        vi.spyOn(store, write).mockImplementation(() => {
+          throw full
+        })
+    }
+    const { ask, id, store, studio } = await openProject([{ files: NEW, during: fillDisk }])
+    expect(await ask(id)).toMatchObject({ message: expect.stringMatching(/^The disk is full/) })
+    vi.restoreAllMocks()
+    const draft = { status: 'recoverable', instruction: 'Design a shop' }
+    expect((await studio.snapshot()).projects).toMatchObject([{ draft }])
   })
 
   test('is not taken with a usage that can’t be', async () => {
