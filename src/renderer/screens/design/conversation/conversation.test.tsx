@@ -185,7 +185,8 @@ test('answers the author’s questions as one message, and keeps answers until i
       { id: 'logo', label: 'Logo?', kind: 'file' as const },
     ],
   }
-  const { user, generate, tell, settle } = open({ messages: [message('q', { questions })] })
+  const drawn = [message('d', { role: 'user', fromInitiative: true }), message('e', {})]
+  const { user, generate, tell, settle } = open({ messages: [message('q', { questions }), ...drawn] })
   await user.click(await screen.findByRole('button', { name: 'Loud' }))
   await user.upload(
     screen.getByLabelText('Logo?', { selector: 'input' }),

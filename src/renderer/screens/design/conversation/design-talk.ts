@@ -159,8 +159,11 @@ export function useDesignTalk(screen: DesignScreen) {
     if (own) return runTurn(text, own.attachments, own.onAccepted, own.selections)
     return runTurn(text, [], undefined, [], failed?.id)
   }
-  const newest = messages.at(-1)
-  const questions = newest?.role === 'assistant' && !generation.busy ? newest.questions : undefined
+  // A design that an initiative asked for meanwhile answers nothing.
+  const asking = messages.findLast(({ fromInitiative, questions, role }) =>
+    role === 'user' ? !fromInitiative : questions,
+  )
+  const questions = generation.busy ? undefined : asking?.questions
   const [hiddenQuestions, hideQuestions] = useState<string | null>(null)
 
   return {
@@ -183,14 +186,14 @@ export function useDesignTalk(screen: DesignScreen) {
         : null,
     /** What the author asked last, while it waits for an answer. */
     questions:
-      newest && questions && projectId
+      asking && questions && projectId
         ? {
-            id: newest.id,
+            id: asking.id,
             form: questions,
-            draftId: `${projectId}:${newest.id}`,
-            hidden: hiddenQuestions === newest.id,
+            draftId: `${projectId}:${asking.id}`,
+            hidden: hiddenQuestions === asking.id,
             show: () => hideQuestions(null),
-            hide: () => hideQuestions(newest.id),
+            hide: () => hideQuestions(asking.id),
           }
         : null,
   }
