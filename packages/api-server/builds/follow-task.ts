@@ -23,6 +23,13 @@ import { proposalsToBuild, rewordProposals } from './proposed-builds.ts'
 type TaskChange = Happenings['task']['reworded']
 type Task = Happenings['task']['added']
 
+/** What a Build is told of a task that it need no longer do. */
+export const LEFT = {
+  dropped: 'Task dropped',
+  handedOver: 'Task given to the founder',
+  placed: 'Task taken out',
+}
+
 interface Told {
   title: string
   description?: string
@@ -84,11 +91,21 @@ export function reword(store: Store, touch: Touch, task: TaskChange) {
 export function takeOn(store: Store, touch: Touch, task: Task, builds = buildsAbove(store, task.after)) {
   // One that stood by itself before may have a Build of its own.
   if (!asksForBuild(task.after) || openBuildOf(store, task.id)) return
-  const added = { title: 'Task added', description: briefOf(task.after), asksForMore: true }
+  const added = { title: 'Task added', description: briefOf(task.after) }
   for (const build of builds)
     if (tasksToBuild(store, build.task_id!).some(({ id }) => id === task.id))
-      tell(store, touch, build, task, added)
+      tell(store, touch, build, task, { ...added, asksForMore: !missedLeaving(store, build, task.after) })
 }
+
+/** What it delivered holds the task: nobody had told it yet that it was to leave it out. */
+const missedLeaving = (store: Store, { id }: BuildRow, { title }: WorkDocument) =>
+  !!store.get(
+    `SELECT 1 FROM messages WHERE conversation_id = ? AND run_id IS NULL AND user_id IS NULL
+       AND content IN (SELECT value || ': ' || ? FROM json_each(?))`,
+    id,
+    title,
+    JSON.stringify(Object.values(LEFT)),
+  )
 
 /** Whoever was at it with the task above leaves it, and whoever builds what it now belongs to takes it on. */
 export function place(store: Store, touch: Touch, task: TaskChange) {
@@ -96,7 +113,7 @@ export function place(store: Store, touch: Touch, task: TaskChange) {
   const after = buildsAbove(store, task.after)
   const without = (builds: BuildRow[], others: BuildRow[]) =>
     builds.filter(({ id }) => !others.some(other => other.id === id))
-  for (const build of without(before, after)) tell(store, touch, build, task, { title: 'Task taken out' })
+  for (const build of without(before, after)) tell(store, touch, build, task, { title: LEFT.placed })
   takeOn(store, touch, task, without(after, before))
   // Only a task that stands by itself has a Build of its own.
   if (task.after.parentId)

@@ -5,7 +5,7 @@ import { touchConversation } from '../turns/touch-conversation.ts'
 import { beginFreeBuilds } from './begin-free-builds.ts'
 import { takeUpDesign } from './build-design.ts'
 import { IS_OPEN, LATEST_STATUS } from './build-status.ts'
-import { buildsOf, cancelFor, place, reword, takeOn, tellAbove } from './follow-task.ts'
+import { buildsOf, cancelFor, LEFT, place, reword, takeOn, tellAbove } from './follow-task.ts'
 import { hasWorked } from './may-begin.ts'
 import { BUILD, BUILDS, type BuildRow, buildById, settleBuild } from './own-record.ts'
 import { moveProposals } from './proposed-builds.ts'
@@ -70,11 +70,11 @@ export const buildFollower = {
     },
     dropped(store, touch, task) {
       dropFor(store, touch, task)
-      tellAbove(store, touch, task, { title: 'Task dropped' })
+      tellAbove(store, touch, task, { title: LEFT.dropped })
     },
     handedOver(store, touch, task) {
       handOver(store, touch, task)
-      tellAbove(store, touch, task, { title: 'Task given to the founder' })
+      tellAbove(store, touch, task, { title: LEFT.handedOver })
     },
     // Its own Build is started or reopened by the founder.
     wantedAgain: takeOn,

@@ -27,7 +27,12 @@ async function deliveredWithSubtask(stage: Stage) {
   const id = await anotherTask(stage, { title: 'Winter prices', parentId: stage.taskId })
   const sessionId = await stage.build()
   await stage.agent.ends(sessionId)
-  return { id, sessionId }
+  /** Its agent hears what it was told, and delivers again. */
+  const hear = async () => {
+    await stage.founder.steerMission({ sessionId, content: 'Go on' })
+    await stage.agent.ends(sessionId)
+  }
+  return { id, sessionId, hear }
 }
 
 export const buildCases: CasesOf<typeof buildFollower> = {
@@ -85,9 +90,14 @@ export const buildCases: CasesOf<typeof buildFollower> = {
       expect(await stage.statusOf(sessionId)).toBe('CANCELLED')
     },
     async wantedAgain(stage) {
-      const { id, sessionId } = await deliveredWithSubtask(stage)
+      const { id, sessionId, hear } = await deliveredWithSubtask(stage)
       await stage.saveTask({ status: 'cancelled' }, id)
+      // It was delivered with it, and knows of nothing else.
+      await stage.saveTask({ status: 'ready' }, id)
       expect(await stage.statusOf(sessionId)).toBe('READY_FOR_REVIEW')
+      await hear()
+      await stage.saveTask({ status: 'cancelled' }, id)
+      await hear()
       await stage.saveTask({ status: 'ready' }, id)
       expect(await stage.statusOf(sessionId)).toBe('BUILDING')
       await stage.saveTask({ status: 'cancelled' })
@@ -95,15 +105,17 @@ export const buildCases: CasesOf<typeof buildFollower> = {
       expect(await stage.statusOf(sessionId)).toBe('CANCELLED')
     },
     async handedBack(stage) {
-      const { id: taskId, sessionId } = await deliveredWithSubtask(stage)
+      const { id: taskId, sessionId, hear } = await deliveredWithSubtask(stage)
       await stage.changePlan({ op: 'update', taskId, fields: { executor: 'founder' } })
+      await hear()
       expect(await stage.statusOf(sessionId)).toBe('READY_FOR_REVIEW')
       await stage.changePlan({ op: 'update', taskId, fields: { executor: 'build' } })
       expect(await stage.statusOf(sessionId)).toBe('BUILDING')
     },
     async placed(stage) {
-      const { id: taskId, sessionId } = await deliveredWithSubtask(stage)
+      const { id: taskId, sessionId, hear } = await deliveredWithSubtask(stage)
       await stage.changePlan({ op: 'update', taskId, fields: { parentId: null } })
+      await hear()
       expect(await stage.statusOf(sessionId)).toBe('READY_FOR_REVIEW')
       await stage.changePlan({ op: 'update', taskId, fields: { parentId: stage.taskId } })
       expect(await stage.statusOf(sessionId)).toBe('BUILDING')
