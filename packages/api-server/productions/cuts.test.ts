@@ -101,9 +101,9 @@ it('a cut goes to one device, and a lost one gives it back, but not for ever', a
   await expect(agent.renders(renderId, await film())).rejects.toThrow('no longer waits')
 })
 
-it('a film that comes late counts, and one that comes twice enters the library once', async () => {
-  const { founder, workspaceSlug } = work
-  const { renderId, status } = await ordered()
+it('a film that comes late counts, one that comes twice enters the library once, and none is waited for again', async () => {
+  const { agent, founder, workspaceSlug } = work
+  const { run, runId, renderId, status } = await ordered()
   await takenAndLost(renderId, 'late')
   await until(async () => (await status()) === 'queued', 'the cut to be given back')
   const films = async () => (await founder.listCreativeLibrary({ workspaceSlug })).assets.length
@@ -112,6 +112,11 @@ it('a film that comes late counts, and one that comes twice enters the library o
   await founder.deliverRunnerCut(delivery)
   await founder.deliverRunnerCut(delivery)
   expect([await status(), await films()]).toEqual(['ready', before + 1])
+
+  const { candidates, renders } = await run()
+  expect(await agent.reports(runId, calls('render_cut', { projectId: candidates[0]!.id }))).toEqual([
+    { renderId, status: expect.stringContaining(`in the library as ${renders[0]!.mediaId} already`) },
+  ])
 })
 
 it('a cut that ends while its run is paused waits with its news', async () => {

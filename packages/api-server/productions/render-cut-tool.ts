@@ -5,6 +5,7 @@ import { notFound, Refusal } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
 import { candidatesOf } from './candidates.ts'
 import { orderCut } from './cuts.ts'
+import { rendersOf } from './renders.ts'
 import { reviewsOf } from './reviews.ts'
 import { changeRun, runById } from './run.ts'
 
@@ -41,6 +42,12 @@ export const renderCutTool = agentTool({
     if (run.program_id && !postText && !run.post_text)
       throw new Refusal('BAD_REQUEST', 'Write the text of its post too: postText.')
     if (postText) changeRun(store, run.id, { post_text: postText }, { raises: false })
-    return { renderId: orderCut(store, touch, run, projectId), status: 'It is being rendered.' }
+    const renderId = orderCut(store, touch, run, projectId)
+    // Nobody is told again of one that is there.
+    const film = rendersOf(store, run.id).find(({ id }) => id === renderId)?.mediaId
+    const status = film
+      ? `This version is in the library as ${film} already. Review it.`
+      : 'It is being rendered.'
+    return { renderId, status }
   },
 })
