@@ -245,17 +245,24 @@ export function withdraw(
   return true
 }
 
-/** Takes back all that was approved for a conversation and hasn't gone out yet. */
-export function withdrawQueued(store: Store, touch: Touch, missionId: string) {
+/** Takes back what was approved for a conversation and hasn't gone out yet; `where` narrows the actions. */
+export function withdrawQueued(
+  store: Store,
+  touch: Touch,
+  missionId: string,
+  where = 'true',
+  ...values: string[]
+) {
+  const those = `action_id IN (SELECT id FROM actions WHERE mission_id = ? AND ${where})`
   store.run(
-    `UPDATE executions SET is_unwanted = 1
-     WHERE state = 'running' AND action_id IN (SELECT id FROM actions WHERE mission_id = ?)`,
+    `UPDATE executions SET is_unwanted = 1 WHERE state = 'running' AND ${those}`,
     missionId,
+    ...values,
   )
   const queued = store.all<{ id: string }>(
-    `SELECT e.id FROM executions e JOIN actions a ON a.id = e.action_id
-     WHERE a.mission_id = ? AND e.state = 'queued'`,
+    `SELECT id FROM executions WHERE state = 'queued' AND ${those}`,
     missionId,
+    ...values,
   )
   for (const { id } of queued) withdraw(store, touch, id)
 }

@@ -3,7 +3,7 @@ import type { Follower } from '../happenings/happening.ts'
 import type { CreativeRunRow } from './run.ts'
 import { runRecord } from './run-record.ts'
 import { pauseRun } from './runs.ts'
-import { dropWaitingTake } from './take-of-scene.ts'
+import { dropTakes } from './take-of-scene.ts'
 
 export const productionFollower = {
   initiative: {
@@ -22,6 +22,6 @@ export const productionFollower = {
   },
   scene: {
     removed: (store, touch, { id: sceneId, workspace_id, projectId }) =>
-      dropWaitingTake(store, touch, workspace_id, { projectId, sceneId }),
+      dropTakes(store, touch, workspace_id, { projectId, sceneId }),
   },
 } satisfies Follower

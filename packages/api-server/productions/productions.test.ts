@@ -252,6 +252,19 @@ it('sends nothing any more that had not gone out when its allowance was revoked'
   expect((await run()).costs.reservedCents).toBe(0)
 })
 
+it('buys no take of a scene that was taken out before the take had gone out', async () => {
+  await dispatchQueued(work.services)
+  const before = fal.state.jobs.length
+  const { ask, run, runId } = await allowed()
+  expect(await ask()).toBe(WITHIN)
+  const { id: projectId } = (await run()).candidates[0]!
+  const other = { projectId, title: 'Dusk', script: 'They come back.', scenes: [{ ...scene, title: 'Dusk' }] }
+  await work.agent.reports(runId, calls('save_candidate', other))
+  await dispatchQueued(work.services)
+  expect(fal.state.jobs).toHaveLength(before)
+  expect((await run()).costs.reservedCents).toBe(0)
+})
+
 it('sends nothing whose allowance was revoked while its references were on their way', async () => {
   await dispatchQueued(work.services)
   const before = fal.state.jobs.length
