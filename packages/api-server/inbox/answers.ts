@@ -58,6 +58,10 @@ export const hasAnsweredPrivately = (answers: readonly Answer[], commentId: stri
     ({ goesTo, state }) => goesTo.kind === 'private' && goesTo.commentId === commentId && state !== 'failed',
   )
 
+/** It stands in the thread itself, whether its network shows it yet or not. */
+export const isPublished = ({ state, goesTo }: Pick<Answer, 'state' | 'goesTo'>) =>
+  state === 'succeeded' && goesTo.kind !== 'private'
+
 const KEY_MS = 23 * 60 * 60 * 1000
 /** For a day, the same reply asked for again is still known as the same. */
 export const canRepeat = ({ state, at }: Answer, now: Date) =>
@@ -88,7 +92,7 @@ export function stands(answer: Answer, answers: readonly Answer[], words: Words)
       0,
       answers.findIndex(one => one.actionId === answer.actionId),
     )
-    .filter(one => one.state === 'succeeded' && one.goesTo.kind !== 'private' && isAlike(one.text, one.at))
+    .filter(one => isPublished(one) && isAlike(one.text, one.at))
   return shown.length > before.length
 }
 
@@ -100,11 +104,7 @@ export const LATE_MS = 15 * 60 * 1000
 /** A thread with the answers that were delivered and that its network doesn't show yet. */
 export function withAnswers(words: Words, answers: readonly Answer[], now: Date): Words {
   const late = answers.filter(
-    one =>
-      one.state === 'succeeded' &&
-      one.goesTo.kind !== 'private' &&
-      now.getTime() - Date.parse(one.at) < LATE_MS &&
-      !stands(one, answers, words),
+    one => isPublished(one) && now.getTime() - Date.parse(one.at) < LATE_MS && !stands(one, answers, words),
   )
   if (words.kind === 'conversation')
     return {

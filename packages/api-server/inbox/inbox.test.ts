@@ -392,6 +392,25 @@ it('goes on feeding the case that was made of a thread, which leads back to it',
   })
 })
 
+it('keeps what the support agent offers while the network comes to show an answer from before', async () => {
+  const { threadId, read, reply } = await open('conversation')
+  await at.founder.makeInboxCase({ ...own, input: { threadId } })
+  const caseId = (await read()).thread.caseId!
+  await reply('Let me look.')
+  const record = () => at.founder.getCase({ caseId })
+  await at.founder.investigateCase({ ...own, caseId })
+  const executionId = (await record()).investigation!.href!.split('/').at(-1)!
+  await at.founder.claimRunnerWork({ executionId, deviceId: 'sample' })
+  const found = { summary: 'Two are free.', nextStep: 'Answer.', disposition: 'needs_reply' }
+  const input = { ...found, verification: { status: 'verified' }, reply: 'Yes, two.' }
+  await at.founder.callRunnerTool({ executionId, callId: threadId, name: 'report_case', input })
+  await list()
+  expect(await record()).toMatchObject({
+    messages: [{}, { content: 'Let me look.' }],
+    suggestions: [{ content: 'Yes, two.' }],
+  })
+})
+
 it('makes one lead and one case of a thread, and hides a comment', async () => {
   const { threadId, read } = await open('comments')
   const input = { threadId }

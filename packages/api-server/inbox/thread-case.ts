@@ -1,10 +1,10 @@
 // A case that was made of a thread. It is answered where it was written, and the thread goes on feeding it.
-import { findCase, messagesOfCase } from '../cases/case.ts'
+import { findCase, isSaidIn, messagesOfCase } from '../cases/case.ts'
 import { INBOX } from '../cases/known-sources.ts'
 import { keepConversation } from '../cases/receive-case.ts'
 import { letGoOfLook } from '../cases/wake-support.ts'
 import type { Store, Touch } from '../store/store.ts'
-import { answersSince, withAnswers } from './answers.ts'
+import { answersSince, isPublished, likeSent, withAnswers } from './answers.ts'
 import { everyComment, listedOf, nameOf, type ThreadRow, type Words, wordsOf } from './thread.ts'
 
 interface Said {
@@ -14,8 +14,17 @@ interface Said {
   at: string
 }
 
-/** The oldest first. */
-export function saidIn(row: ThreadRow, words: Words = wordsOf(row)): Said[] {
+/** The oldest first. An answer stays the same one when its network shows it, under an id of its own. */
+export function saidIn(store: Store, row: ThreadRow): Said[] {
+  const answers = answersSince(store, row.workspace_id).get(row.id) ?? []
+  const sent = answers.filter(isPublished)
+  return toldIn(row, withAnswers(wordsOf(row), answers, store.now())).map(one => {
+    const at = one.author === 'support' ? sent.findLastIndex(own => likeSent(own)(one.content, one.at)) : -1
+    return at < 0 ? one : { ...one, id: sent.splice(at, 1)[0]!.actionId }
+  })
+}
+
+function toldIn(row: ThreadRow, words: Words): Said[] {
   const { text, at } = listedOf(row)
   const said = (id: string, isOurs: boolean, content: string, at: string): Said => ({
     id,
@@ -38,8 +47,9 @@ export function saidIn(row: ThreadRow, words: Words = wordsOf(row)): Said[] {
 export function feedCase(store: Store, touch: Touch, row: ThreadRow) {
   if (!row.case_id) return
   const known = findCase(store, row.workspace_id, row.case_id)
-  const answers = answersSince(store, row.workspace_id).get(row.id) ?? []
-  const said = saidIn(row, withAnswers(wordsOf(row), answers, store.now()))
+  const said = saidIn(store, row)
+  const last = said.at(-1)
+  const isAnswered = last?.author === 'support' && !isSaidIn(store, known.id, last)
   // Networks tell only the latest of a long talk.
   const earlier = messagesOfCase(store, known.id)
     .filter(one => Date.parse(one.written_at) < Date.parse(said[0]?.at ?? ''))
@@ -49,7 +59,7 @@ export function feedCase(store: Store, touch: Touch, row: ThreadRow) {
       content,
       at,
     }))
-  const isNews = keepConversation(
+  keepConversation(
     store,
     touch,
     { workspaceId: row.workspace_id, source: INBOX },
@@ -64,5 +74,5 @@ export function feedCase(store: Store, touch: Touch, row: ThreadRow) {
     },
     { wakes: true },
   )
-  if (isNews && said.at(-1)?.author === 'support') letGoOfLook(store, known)
+  if (isAnswered) letGoOfLook(store, known)
 }
