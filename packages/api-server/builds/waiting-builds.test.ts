@@ -30,6 +30,18 @@ const inMission = async (sessionId: string) => (await mission()).builds.find(one
 const isAtWork = (sessionId: string) => device.turns.some(turn => turn.sessionId === sessionId)
 const settled = () => new Promise(resolve => setTimeout(resolve, 150))
 
+/** The window is closed while the Build's agent works. */
+async function closeDuring(sessionId: string) {
+  const { client } = founder
+  await until(() => isAtWork(sessionId))
+  const { executionId } = device.heard.findLast(item => item.kind === 'offer')!
+  const { messages } = device.turns.find(turn => turn.sessionId === sessionId)!
+  const heard = { kind: 'heard' as const, messageIds: messages.map(({ id }) => id) }
+  await client.reportRunnerTurn.mutate({ executionId, entries: [heard] })
+  const outcome = { kind: 'failed', message: 'Closed.', reason: 'device-gone' } as const
+  await client.answerRunnerWork.mutate({ executionId, outcome })
+}
+
 /** An approved plan of two tasks, the second after the first. */
 beforeEach(async () => {
   server = await startTestServer()
@@ -150,13 +162,7 @@ it('takes its task along, so that the home screen says what waits for review', a
 it('goes on by itself after the window was closed: on its own device, and once', async () => {
   const { client } = founder
   const sessionId = await build(first, 'Write the prices')
-  await until(() => isAtWork(sessionId))
-  const { executionId } = device.heard.findLast(item => item.kind === 'offer')!
-  const { messages } = device.turns.find(turn => turn.sessionId === sessionId)!
-  const heard = { kind: 'heard' as const, messageIds: messages.map(({ id }) => id) }
-  await client.reportRunnerTurn.mutate({ executionId, entries: [heard] })
-  const outcome = { kind: 'failed', message: 'Closed.', reason: 'device-gone' } as const
-  await client.answerRunnerWork.mutate({ executionId, outcome })
+  await closeDuring(sessionId)
   device.disconnect()
   await connectDevice(client, { deviceId: 'other' })
   const { status, runFailure } = await client.getBuildSession.query({ sessionId })
@@ -211,10 +217,7 @@ it.each<[string, (sessionId: string) => Promise<unknown>]>([
 ])('promises no longer to go on by itself once %s', async (_, settle) => {
   const { client } = founder
   const sessionId = await build(first, 'Write the prices')
-  await until(() => isAtWork(sessionId))
-  const { executionId } = device.heard.findLast(item => item.kind === 'offer')!
-  const outcome = { kind: 'failed', message: 'Closed.', reason: 'device-gone' } as const
-  await client.answerRunnerWork.mutate({ executionId, outcome })
+  await closeDuring(sessionId)
   await settle(sessionId)
   device.turns.splice(0)
   device.disconnect()
@@ -225,3 +228,28 @@ it.each<[string, (sessionId: string) => Promise<unknown>]>([
     runFailure: { message: expect.stringContaining('Send a message to go on') },
   })
 })
+
+it.each(['before', 'after'] as const)(
+  'goes on with what it was at, too, when its task was reworded %s its device was back',
+  async when => {
+    const { client } = founder
+    const sessionId = await build(first, 'Write the prices')
+    await closeDuring(sessionId)
+    await use('propose_plan_change', {
+      summary: 'Dearer',
+      edits: [{ op: 'update', taskId: first, fields: { description: 'Dearer' } }],
+    })
+    if (when === 'before') await decide('approve')
+    // Held by the change, it is told once, however often its device comes back.
+    else await connectDevice(client)
+    const back = await connectDevice(client)
+    if (when === 'after') await decide('approve')
+    const resumed = () => back.turns.find(turn => turn.sessionId === sessionId)
+    await until(resumed)
+    const told = resumed()!.messages.map(({ content }) => content)
+    expect(told.toSorted()).toEqual([
+      'Quorvane is open again. Go on from where the work stands now.',
+      'Task changed: Prices. Dearer',
+    ])
+  },
+)

@@ -41,14 +41,26 @@ export function resumeNoMore(store: Store, touch: Touch, conversation: Conversat
   if (waited) touchConversation(store, touch, conversation)
 }
 
-/** Its agent is told again what it had not heard, or else to go on from where it stood. */
+/** Its agent is told again what it had not heard, and to go on from where it stood if it had begun. */
 function resume(store: Store, touch: Touch, conversation: ConversationRow) {
   const unheard = store.run(
     `UPDATE messages SET queued = 1 WHERE conversation_id = ? AND role = 'User' AND heard = 0`,
     conversation.id,
   )
   const content = 'Quorvane is open again. Go on from where the work stands now.'
-  if (!unheard) speak(store, touch, conversation.id, { userId: null, content }, DEVICE_BACK)
+  const hadBegun = store.get(
+    `SELECT 1 FROM messages WHERE heard = 1
+       AND run_id = (SELECT id FROM runs WHERE conversation_id = ? ORDER BY rowid DESC LIMIT 1)`,
+    conversation.id,
+  )
+  // It may be held since its device was back before.
+  const isSaid = store.get(
+    'SELECT 1 FROM messages WHERE conversation_id = ? AND heard = 0 AND content = ?',
+    conversation.id,
+    content,
+  )
+  if ((hadBegun || !unheard) && !isSaid)
+    speak(store, touch, conversation.id, { userId: null, content }, DEVICE_BACK)
   else if (mayBegin(store, conversation)) startTurn(store, touch, conversation, DEVICE_BACK)
   else touchConversation(store, touch, conversation)
 }
