@@ -39,7 +39,7 @@ export async function runGeneration(
 
   const startedAt = Date.now()
   const conversation = store.readConversation(projectId)
-  const turnSeed = turnSeedOf(store, projectId, conversation)
+  const turnSeed = turnSeedOf(store, projectId, conversation, checked.modelId)
   const say: Say = event => tell({ requestId, projectId, ...event })
   storeFounderMessage(store, projectId, checked, startedAt, request.initiativeVisualRefinement === true)
   say({ type: 'workspace-accepted' })
@@ -74,7 +74,7 @@ export async function runGeneration(
     markRecoverable(store, projectId)
     return fail('workspace_loop', 'workspace_loop_failed', error)
   } finally {
-    quietly(() => rememberTree(store, projectId))
+    quietly(() => rememberTree(store, projectId, checked.modelId))
     await context.accepted?.close()
   }
 }

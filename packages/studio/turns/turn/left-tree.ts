@@ -1,5 +1,5 @@
-// What lay in the project's tree when the author's last turn ended. A restored version or a page that was deleted since
-// is no difference to the head, but one to what the author remembers.
+// What lay in the project's tree when an author's last turn ended. A restored version or a page that was deleted since
+// is no difference to the head, but one to what the author remembers. Each model remembers its own turns alone.
 import { z } from 'zod'
 import { workspaceHashes } from '../../workspace/checkpoints/commit.ts'
 import { readJson, writeJsonAtomically } from '../../workspace/files/json.ts'
@@ -7,23 +7,28 @@ import type { WorkspaceStore } from '../../workspace/store/workspace-store.ts'
 import { changedPathsBetween } from '../../workspace/tree/snapshot.ts'
 
 const leftTree = z.object({ head: z.number().nullable(), files: z.record(z.string(), z.string()) })
+/** By model, the last turn's at the end. */
+const leftTrees = z.record(z.string(), leftTree).catch({})
 
-const fileOf = (store: WorkspaceStore, projectId: string) => store.contextPath(projectId, 'last-turn.json')
+const fileOf = (store: WorkspaceStore, projectId: string) => store.contextPath(projectId, 'last-turns.json')
 
-export const rememberTree = (store: WorkspaceStore, projectId: string): void =>
-  writeJsonAtomically(fileOf(store, projectId), {
-    head: store.requireSet(projectId).headCheckpoint,
-    files: Object.fromEntries(workspaceHashes(store, projectId)),
-  })
+export function rememberTree(store: WorkspaceStore, projectId: string, modelId: string): void {
+  const file = fileOf(store, projectId)
+  const { [modelId]: _, ...others } = leftTrees.parse(readJson(file))
+  const files = Object.fromEntries(workspaceHashes(store, projectId))
+  const { headCheckpoint: head } = store.requireSet(projectId)
+  writeJsonAtomically(file, { ...others, [modelId]: { head, files } })
+}
 
-/** Nothing of a turn that left no record. */
-export function changesSinceTurn(store: WorkspaceStore, projectId: string) {
-  const { data } = leftTree.safeParse(readJson(fileOf(store, projectId)))
-  if (!data) return undefined
+/** Of a model that is new here, what changed since anybody's last turn; nothing where no turn left a record. */
+export function changesSinceTurn(store: WorkspaceStore, projectId: string, modelId: string) {
+  const trees = leftTrees.parse(readJson(fileOf(store, projectId)))
+  const left = trees[modelId] ?? Object.values(trees).at(-1)
+  if (!left) return undefined
   const now = workspaceHashes(store, projectId)
-  const paths = changedPathsBetween(new Map(Object.entries(data.files)), now)
+  const paths = changedPathsBetween(new Map(Object.entries(left.files)), now)
   return {
-    head: data.head,
+    head: left.head,
     paths: paths.map(path => (now.has(path) ? path : `${path} (removed)`)),
   }
 }

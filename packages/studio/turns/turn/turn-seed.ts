@@ -41,11 +41,12 @@ export function turnSeedOf(
   store: WorkspaceStore,
   projectId: string,
   conversation: readonly ConversationMessage[],
+  modelId: string,
 ): TurnSeed | undefined {
   const last = conversation.findLast(message => message.role === 'assistant' && message.receipt)?.receipt
   if (!last) return undefined
   const { pageIds, reviewStatus } = last
-  const since = quietly(() => changesSinceTurn(store, projectId), undefined)
+  const since = quietly(() => changesSinceTurn(store, projectId, modelId), undefined)
   const changedOnDisk = since?.paths ?? quietly(() => workspaceChangesSinceHead(store, projectId), [])
   const shown = quietly(() => liveScreens(store, projectId).map(({ id }) => id), pageIds)
   const head = quietly(() => headCheckpointOf(store, store.requireSet(projectId)), undefined)

@@ -119,6 +119,21 @@ describe('a founder’s turn', () => {
     expect(asked[3]?.turnSeed).not.toHaveProperty('changedOnDisk')
   })
 
+  test('tells each designer all that others changed since its own last turn', async () => {
+    const cart = { 'screens/Cart.tsx': screen('Cart') }
+    const { ask, asked, store } = openTurns([{ files: HOME }, { files: NEW }, { files: cart }, {}, {}])
+    const { id } = store.createSet('Shop')
+    const other = { model: 'codex:gpt-6.2-sol' }
+    for (const more of [{}, other, other, {}, other]) await ask(id, more)
+    expect(asked.map(({ turnSeed }) => turnSeed?.changedOnDisk)).toEqual([
+      undefined,
+      undefined,
+      undefined,
+      ['screens/Cart.tsx', 'screens/Home.tsx'],
+      undefined,
+    ])
+  })
+
   test('that is tried again is given what the founder sent with the words', async () => {
     const { ask, asked, project, store } = openTurns([{}, {}])
     const { id } = await project({ ...HOME, 'screens/Cart.tsx': screen('Cart') })
