@@ -220,6 +220,13 @@ it('adds no task beneath one that was dropped since the change was proposed', as
   await expect(approve('change_initiative_plan')).rejects.toThrow('A task of this change is gone')
 })
 
+it('begins a Build that waited for a task which became part of its own', async () => {
+  const sessionId = await build(letters)
+  expect(await inMission(sessionId)).toMatchObject({ status: 'WAITING', waitsFor: ['Prices'] })
+  await changePlan(update(prices, { parentId: letters }))
+  expect(await inMission(sessionId)).toMatchObject({ status: 'BUILDING', waitsFor: [] })
+})
+
 it('goes on with the approved plan when another one is rejected', async () => {
   await use('propose_plan', { target: 'Twenty bookings', closeCondition: 'By June', plan })
   expect((await mission()).stage).toBe('Proposed')

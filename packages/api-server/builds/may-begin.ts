@@ -1,6 +1,7 @@
 // When a Build may take its turn. One that may not keeps what it was told, and begins by itself once it is free.
 import type { ConversationRow } from '../conversations/conversation.ts'
 import type { Store } from '../store/store.ts'
+import { tasksToBuild } from '../work/plan.ts'
 import { buildById, hasEnded, type OwnRecord } from './own-record.ts'
 
 /** Nothing is built on a plan that the founder is asked to change. */
@@ -10,16 +11,22 @@ export const planChangeWaits = (store: Store, initiativeId: string) =>
     initiativeId,
   )
 
-/** The tasks that must be done or dropped before this one. Nobody goes on with those of an initiative that is closed. */
-const unfinishedBefore = (store: Store, taskId: string) =>
-  store.all<{ title: string }>(
-    `SELECT json_extract(needed.document, '$.title') AS title
+/**
+ * The tasks that must be done or dropped before this one. Nobody goes on with those of an initiative that is closed, and
+ * those below it are built with it.
+ */
+function unfinishedBefore(store: Store, taskId: string) {
+  const own = new Set(tasksToBuild(store, taskId).map(({ id }) => id))
+  const needed = store.all<{ id: string; title: string }>(
+    `SELECT needed.id, json_extract(needed.document, '$.title') AS title
      FROM work_items t JOIN json_each(t.document, '$.dependencyIds') named JOIN work_items needed ON needed.id = named.value
      WHERE t.id = ? AND needed.workspace_id = t.workspace_id AND needed.status NOT IN ('done', 'cancelled')
        AND needed.document ->> 'archived' IS NOT 1 AND NOT EXISTS
          (SELECT 1 FROM conversations i WHERE i.id = needed.mission_id AND i.stage IN ('Resolved', 'Abandoned'))`,
     taskId,
   )
+  return needed.filter(({ id }) => !own.has(id))
+}
 
 /** What a Build that has never begun waits for. */
 export function waitsFor(store: Store, build: OwnRecord & { id: string }): string[] {
