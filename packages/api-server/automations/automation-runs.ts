@@ -16,6 +16,7 @@ import { stopTurns } from '../turns/stop-turns.ts'
 import type { WorkspaceRow } from '../workspaces/workspace.ts'
 import { automationOf, configOf, findAutomation } from './automation.ts'
 import type { AutomationConversation } from './records.ts'
+import { takeAgain } from './rest.ts'
 import { runsOf } from './run-record.ts'
 import { requireIdle, startRun } from './start-run.ts'
 
@@ -61,7 +62,8 @@ export const replyToAutomation = inRun
     store.write(touch =>
       once(store, conversation.workspace_id, 'replyToAutomation', input, () => {
         if (!openRun(store, conversation.id)) requireIdle(store, automation.id)
-        speak(store, touch, conversation.id, { userId: account.id, content: input.message })
+        const trigger = takeAgain(store, automation, conversation.id)
+        speak(store, touch, conversation.id, { userId: account.id, content: input.message }, trigger)
         return { runId: openRun(store, conversation.id)!.id }
       }),
     ),

@@ -314,6 +314,36 @@ describe('a run', () => {
     },
   )
 
+  it.each([
+    ['schedule', nightly()],
+    ['event', reactive],
+  ])('by %s that the founder goes on with himself isn’t done again', async (_, config) => {
+    const { client, workspaceSlug } = founder
+    const { id } = await save(config)
+    const { store } = server.server.services
+    const event = { id: 'e', workspace_id: founder.workspace.id, automation_id: id, idempotency_key: 'e' }
+    const about = { type: 'order.paid', occurred_at: '', payload: '{}', created_at: '' }
+    if (config === reactive) store.write(() => store.insert('automation_events', { ...event, ...about }))
+    at('2026-03-04T08:00:01Z')
+    const failed = { kind: 'failed', message: 'You have reached your limit.', reason: 'tool-away' } as const
+    const fail = (executionId: string) =>
+      client.answerRunnerWork.mutate({ executionId, outcome: { ...failed, until: '2026-03-04T12:00:00Z' } })
+    const runId = (await read(id)).latestRun!.id
+    await fail(runId)
+    const goOn = async () =>
+      (await client.replyToAutomation.mutate({ workspaceSlug, runId, message: 'Go on' })).runId
+    await fail(await goOn())
+    time = new Date('2026-03-04T09:00:00Z')
+    const device = await connectDevice(client)
+    const again = await goOn()
+    const taken = () => device.turns.find(({ messages }) => messages.at(-1)?.content === 'Go on')
+    await until(taken)
+    if (config === reactive) expect(taken()!.situation).toContain('The event that started this run')
+    await finish(again)
+    at('2026-03-04T12:00:01Z')
+    expect((await read(id)).recentRuns).toHaveLength(3)
+  })
+
   it('that waits for its agent tool is kept through another time zone, and begins with another tool', async () => {
     const { id } = await save(nightly())
     at('2026-03-04T08:00:01Z')

@@ -3,6 +3,7 @@ import type { ConversationRow } from '../conversations/conversation.ts'
 import { ownerOf } from '../store/owned.ts'
 import type { Store } from '../store/store.ts'
 import { type RunRow, TOOL_AWAY, type TurnEnd } from '../turns/run.ts'
+import type { AutomationRow } from './automation.ts'
 
 /** Where the tool doesn't say when it serves again. */
 const WHILE_MS = 60 * 60 * 1000
@@ -34,7 +35,7 @@ export function restAfter(
   // A later turn of the same run answers the founder: what the event asked for was done before.
   if (run.trigger_source === 'event')
     store.run(
-      `UPDATE automation_events SET conversation_id = NULL
+      `UPDATE automation_events SET conversation_id = NULL, given_back_by = conversation_id
        WHERE conversation_id = ? AND automation_id IN (SELECT id FROM automations WHERE enabled = 1)`,
       id,
     )
@@ -48,4 +49,22 @@ export function restAfter(
     TOOL_AWAY,
   )
   return before?.exit_reason === TOOL_AWAY
+}
+
+/** What a run gave back is its own again once the founder goes on with it, so that it isn't done twice. Answers what began it. */
+export function takeAgain(store: Store, automation: AutomationRow, conversationId: string) {
+  const isTaken = store.run(
+    `UPDATE automation_events SET conversation_id = given_back_by, given_back_by = NULL
+     WHERE given_back_by = ? AND conversation_id IS NULL`,
+    conversationId,
+  )
+  if (isTaken) return 'event'
+  const last = store.get<RunRow>(
+    'SELECT * FROM runs WHERE conversation_id = ? ORDER BY rowid DESC LIMIT 1',
+    conversationId,
+  )
+  const { next_run_at, rests_until } = automation
+  const isGivenBack = last?.exit_reason === TOOL_AWAY && next_run_at !== null && next_run_at === rests_until
+  // Once a device takes it up, the next one is that of the schedule.
+  return isGivenBack && last.trigger_source === 'schedule' ? 'schedule' : undefined
 }

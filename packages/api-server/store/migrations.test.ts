@@ -95,6 +95,7 @@ it('never edits a step that founders’ folders have taken', () => {
     '5ab07fbebdddd810',
     'ef1dc1182d942e3e',
     '99b8ab7fee94e363',
+    '29f35d4d634be478',
   ])
 })
 

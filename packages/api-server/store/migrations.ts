@@ -898,4 +898,8 @@ export const MIGRATIONS = [
   -- A case that was made of a thread names it, and hears what is said there.
   UPDATE cases SET source = 'inbox', external_id = t.id FROM inbox_threads t WHERE t.case_id = cases.id;
   `,
+  `
+  -- What a run gave back, since its agent tool was away, is that run's again when the founder speaks there.
+  ALTER TABLE automation_events ADD COLUMN given_back_by TEXT;
+  `,
 ]
