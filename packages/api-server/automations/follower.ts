@@ -1,5 +1,5 @@
 import { IS_SUPPORT } from '../cases/investigation.ts'
-import { letGoOfLook } from '../cases/wake-support.ts'
+import { letGoOfLooks } from '../cases/wake-support.ts'
 import type { Follower } from '../happenings/happening.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { stopTurns } from '../turns/stop-turns.ts'
@@ -33,7 +33,7 @@ export const automationFollower = {
   case: {
     /** The support agent works on it for the customer's sake alone; the founder's own agents may still count it. */
     closed(store, touch, row) {
-      letGoOfLook(store, row)
+      letGoOfLooks(store, row)
       const looks = store.all<{ id: string }>(
         `SELECT c.id FROM investigations i JOIN conversations c ON c.id = i.id
          JOIN automations a ON a.id = c.subject_id AND ${IS_SUPPORT} WHERE i.case_id = ?`,

@@ -12,25 +12,38 @@ export const supportAgentsOf = (store: Store, workspaceId: string) =>
     .all<AutomationRow>('SELECT * FROM automations WHERE workspace_id = ? ORDER BY rowid', workspaceId)
     .filter(row => builtInOf(configOf(row)) === 'support')
 
-/** What waited for the support agent in a case needs no look any more. */
-export const letGoOfLook = (store: Store, { id, workspace_id }: Pick<CaseRow, 'id' | 'workspace_id'>) =>
+/** A customer wrote. */
+const WORDS = ['report.created', 'customer.replied'] as const
+/** "check_back": the agent itself asked to be reminded. "investigate": the founder asked for it. */
+const ALL = [...WORDS, 'check_back', 'investigate'] as const
+
+type Look = (typeof ALL)[number]
+type Place = Pick<CaseRow, 'id' | 'workspace_id'>
+
+const letGo = (store: Store, { id, workspace_id }: Place, types: readonly Look[]) =>
   store.run(
     `DELETE FROM automation_events WHERE conversation_id IS NULL AND payload ->> 'caseId' = ?
-     AND automation_id IN (SELECT value FROM json_each(?))`,
+     AND type IN (SELECT value FROM json_each(?)) AND automation_id IN (SELECT value FROM json_each(?))`,
     id,
+    JSON.stringify(types),
     JSON.stringify(supportAgentsOf(store, workspace_id).map(agent => agent.id)),
   )
 
+/** Nothing that waited for the support agent in a closed case needs a look any more. */
+export const letGoOfLooks = (store: Store, place: Place) => letGo(store, place, ALL)
+
+/** Words that were answered need none; what the agent or the founder wants to know still does. */
+export const letGoOfWords = (store: Store, place: Place) => letGo(store, place, WORDS)
+
 interface News {
   caseId: string
-  /** "check_back": the agent itself asked to be reminded. "investigate": the founder asked for it. */
-  type: 'report.created' | 'customer.replied' | 'check_back' | 'investigate'
+  type: Look
   /** What happened, where it can happen more than once. */
   ref?: string
 }
 
 export function wakeSupport(store: Store, workspaceId: string, { caseId, type, ref }: News) {
-  const wanted = type === 'report.created' || type === 'customer.replied'
+  const wanted = WORDS.some(one => one === type)
   for (const agent of supportAgentsOf(store, workspaceId))
     if (agent.enabled && (!wanted || listensTo(agent, type))) {
       addEvent(store, agent, { caseId, type, ref })

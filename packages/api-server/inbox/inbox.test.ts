@@ -1,5 +1,6 @@
 // An inbox against networks that really answer: what the founder writes stands there once, or is shown as unconfirmed.
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { beginDueRuns } from '../automations/begin-due-runs.ts'
 import { calls } from '../sample/sample-agent.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
 import type { Fault } from '../testing/outside-service.ts'
@@ -390,6 +391,22 @@ it('goes on feeding the case that was made of a thread, which leads back to it',
     messages: [{}, {}, { content: 'And June?' }],
     investigation: { status: 'queued' },
   })
+})
+
+it('spares the support agent a look at what was answered, but none that the founder asked for', async () => {
+  const first = await open('comments')
+  await at.founder.makeInboxCase({ ...own, input: { threadId: first.threadId } })
+  beginDueRuns(at.services.store)
+  const { threadId, read, reply } = await open('conversation')
+  await at.founder.makeInboxCase({ ...own, input: { threadId } })
+  const caseId = (await read()).thread.caseId!
+  const investigation = async () => (await at.founder.getCase({ caseId })).investigation
+  expect(await investigation()).toEqual({ status: 'queued' })
+  await reply('Yes, two.')
+  expect(await investigation()).toBeNull()
+  await at.founder.investigateCase({ ...own, caseId })
+  await reply('Or three? Let me look.')
+  expect(await investigation()).toEqual({ status: 'queued' })
 })
 
 it('keeps what the support agent offers while the network comes to show an answer from before', async () => {

@@ -2,7 +2,7 @@
 import { findCase, isSaidIn, messagesOfCase } from '../cases/case.ts'
 import { INBOX } from '../cases/known-sources.ts'
 import { keepConversation } from '../cases/receive-case.ts'
-import { letGoOfLook } from '../cases/wake-support.ts'
+import { letGoOfWords } from '../cases/wake-support.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { answersSince, isPublished, likeSent, withAnswers } from './answers.ts'
 import { everyComment, listedOf, nameOf, type ThreadRow, type Words, wordsOf } from './thread.ts'
@@ -74,5 +74,5 @@ export function feedCase(store: Store, touch: Touch, row: ThreadRow) {
     },
     { wakes: true },
   )
-  if (isAnswered) letGoOfLook(store, known)
+  if (isAnswered) letGoOfWords(store, known)
 }
