@@ -29,6 +29,10 @@ export const decisionCases: CasesOf<typeof decisionFollower> = {
       await propose(stage)
       await stage.reopen()
       expect(await types(stage)).toEqual(['update_operating_document'])
+      const { run } = await stage.mission()
+      const { turn } = await stage.founder.claimRunnerWork({ executionId: run!.id, deviceId: 'sample' })
+      const told = turn!.messages.map(({ content }) => content)
+      expect(told).toContain('Rejected: a Build. The initiative was closed.')
     },
   },
   discussion: {
