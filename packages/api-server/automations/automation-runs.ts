@@ -16,7 +16,7 @@ import { stopTurns } from '../turns/stop-turns.ts'
 import type { WorkspaceRow } from '../workspaces/workspace.ts'
 import { automationOf, configOf, findAutomation } from './automation.ts'
 import type { AutomationConversation } from './records.ts'
-import { takeAgain } from './rest.ts'
+import { owesRun, takeAgain } from './rest.ts'
 import { runsOf } from './run-record.ts'
 import { requireIdle, startRun } from './start-run.ts'
 
@@ -28,7 +28,8 @@ export const runAutomation = inWorkspace
         const automation = findAutomation(store, workspace, input.id)
         requireIdle(store, automation.id)
         const caseId = input.caseId && findCase(store, workspace.id, input.caseId).id
-        return { runId: startRun(store, touch, automation, 'founder', { caseId }) }
+        const trigger = !caseId && owesRun(automation) ? 'schedule' : 'founder'
+        return { runId: startRun(store, touch, automation, trigger, { caseId }) }
       }),
     ),
   )

@@ -344,6 +344,24 @@ describe('a run', () => {
     expect((await read(id)).recentRuns).toHaveLength(3)
   })
 
+  it('that waits for its agent tool and the founder begins before isn’t done again', async () => {
+    const { client, workspaceSlug } = founder
+    const { id } = await save(nightly())
+    at('2026-03-04T08:00:01Z')
+    const failed = { kind: 'failed', message: 'You have reached your limit.', reason: 'tool-away' } as const
+    const outcome = { ...failed, until: '2026-03-04T12:00:00Z' }
+    await client.answerRunnerWork.mutate({ executionId: (await read(id)).latestRun!.id, outcome })
+    const device = await connectDevice(client)
+    const { runId } = await client.runAutomation.mutate({ workspaceSlug, id })
+    await until(() => device.turns.some(({ messages }) => messages[0]?.content === 'Write it.'))
+    await finish(runId)
+    at('2026-03-04T12:00:01Z')
+    expect(await read(id)).toMatchObject({
+      recentRuns: [{ id: runId }, { status: 'Failed' }],
+      nextRunAt: '2026-03-05T08:00:00.000Z',
+    })
+  })
+
   it('that waits for its agent tool is kept through another time zone, and begins with another tool', async () => {
     const { id } = await save(nightly())
     at('2026-03-04T08:00:01Z')

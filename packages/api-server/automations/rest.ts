@@ -51,6 +51,13 @@ export function restAfter(
   return before?.exit_reason === TOOL_AWAY
 }
 
+/**
+ * Its last scheduled run was given back. Whoever begins it before its time begins it as a scheduled one: once a device
+ * takes that up, the next one is that of the schedule.
+ */
+export const owesRun = ({ next_run_at, rests_until }: AutomationRow) =>
+  next_run_at !== null && next_run_at === rests_until
+
 /** What a run gave back is its own again once the founder goes on with it, so that it isn't done twice. Answers what began it. */
 export function takeAgain(store: Store, automation: AutomationRow, conversationId: string) {
   const isTaken = store.run(
@@ -63,8 +70,6 @@ export function takeAgain(store: Store, automation: AutomationRow, conversationI
     'SELECT * FROM runs WHERE conversation_id = ? ORDER BY rowid DESC LIMIT 1',
     conversationId,
   )
-  const { next_run_at, rests_until } = automation
-  const isGivenBack = last?.exit_reason === TOOL_AWAY && next_run_at !== null && next_run_at === rests_until
-  // Once a device takes it up, the next one is that of the schedule.
-  return isGivenBack && last.trigger_source === 'schedule' ? 'schedule' : undefined
+  const isAway = last?.exit_reason === TOOL_AWAY && last.trigger_source === 'schedule'
+  return isAway && owesRun(automation) ? 'schedule' : undefined
 }

@@ -26,6 +26,7 @@ import {
 import { newSalt, signingKey } from './event-signature.ts'
 import { automationRecord } from './list-automations.ts'
 import type { AutomationRecord } from './records.ts'
+import { owesRun } from './rest.ts'
 import { setNextRun } from './schedule.ts'
 import { letGo, renewWaiting } from './waiting-runs.ts'
 
@@ -129,7 +130,7 @@ function staysDue(known: AutomationRow, row: AutomationRow, now: string) {
   const [before, after] = [configOf(known), configOf(row)]
   return (
     !!(known.enabled && row.enabled && known.next_run_at) &&
-    (known.next_run_at <= now || known.next_run_at === known.rests_until) &&
+    (known.next_run_at <= now || owesRun(known)) &&
     before.kind === 'scheduled' &&
     after.kind === 'scheduled' &&
     before.cronExpression === after.cronExpression
