@@ -57,6 +57,8 @@ export interface ApiServerOptions {
   runnerGraceMs?: number
   /** How long a device may be away from work that it has in hand. */
   runnerReturnMs?: number
+  /** False where somebody else keeps time: nothing begins by itself then. */
+  clocks?: boolean
   /** Who carries out what the founder approves. */
   executors?: Executor[]
   dispatchWaitMs?: number
@@ -196,7 +198,8 @@ export function createApiServer(options: ApiServerOptions): ApiServer {
       recoverExecutions(services)
       void measureFilms(store).catch(cause => console.error('[media] Films could not be measured:', cause))
       completeBuiltInAgents(store)
-      stopClocks = startClocks(services, options.mailBrief && briefPost(store, options.mailBrief))
+      if (options.clocks ?? true)
+        stopClocks = startClocks(services, options.mailBrief && briefPost(store, options.mailBrief))
       return address
     },
     /** Ends streams at once, lets answers under way finish, then closes the records. */

@@ -24,7 +24,7 @@ let mediaId: string
 
 beforeAll(async () => {
   const first = await startZernio()
-  at = await founderAtWork({ now, zernioAddress: first.address })
+  at = await founderAtWork({ now, clocks: false, zernioAddress: first.address })
   port = Number(new URL(first.address).port)
   await first.close()
 })

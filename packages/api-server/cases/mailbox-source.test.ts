@@ -39,7 +39,7 @@ beforeAll(async () => {
   await new Promise<void>(done => outbox.listen(0, '127.0.0.1', done))
   const { port } = outbox.server.address() as { port: number }
   const gmail = { outbox: `smtp://127.0.0.1:${port}`, inbox: inbox.address }
-  at = await founderAtWork({ now: () => now, gmail })
+  at = await founderAtWork({ now: () => now, clocks: false, gmail })
 })
 afterAll(async () => {
   await at.close()

@@ -28,7 +28,7 @@ beforeEach(async () => {
       return answer(given)
     },
   })
-  at = await founderAtWork()
+  at = await founderAtWork({ clocks: false })
 })
 afterEach(() => Promise.all([at.close(), desk.close()]))
 

@@ -18,7 +18,7 @@ let connectionId: string
 let clock = 0
 
 beforeAll(async () => {
-  at = await founderAtWork({ now: () => new Date(Date.now() + clock) })
+  at = await founderAtWork({ now: () => new Date(Date.now() + clock), clocks: false })
 })
 afterAll(() => at.close())
 

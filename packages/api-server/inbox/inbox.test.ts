@@ -19,7 +19,7 @@ const now = () => new Date(Date.now() + clock)
 let port = 0
 beforeAll(async () => {
   const first = await startZernio()
-  at = await founderAtWork({ now, zernioAddress: first.address })
+  at = await founderAtWork({ now, clocks: false, zernioAddress: first.address })
   port = Number(new URL(first.address).port)
   await first.close()
 })

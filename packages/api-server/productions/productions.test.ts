@@ -1,5 +1,6 @@
 import type { CreativeBrief } from '@quorvane/operating-contracts'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, beforeAll, expect, it, onTestFinished } from 'vitest'
+import { startClocks } from '../clocks.ts'
 import { dispatchQueued } from '../decisions/execution.ts'
 import { harbourMedia } from '../sample/harbour-clips.ts'
 import { keepSampleFile } from '../sample/keep-media.ts'
@@ -19,7 +20,7 @@ const now = () => new Date(Date.now() + ahead)
 beforeAll(async () => {
   const [clip] = await harbourMedia()
   fal = await startFal({ film: clip!.bytes })
-  work = await founderAtWork({ now, fal: fal.settings })
+  work = await founderAtWork({ now, clocks: false, fal: fal.settings })
   await work.founder.saveFalConnection({ workspaceId: work.workspace.id, key: fal.state.key })
 })
 afterAll(async () => {
@@ -83,6 +84,7 @@ it('names the way on that its room has when its device went away', async () => {
 })
 
 it('goes from a brief to an accepted cut, and costs what its parts cost', async () => {
+  onTestFinished(startClocks(work.services))
   const { founder, agent, services, workspaceSlug } = work
   const { runId, run, projectId, sceneId, take } = await planned()
   expect((await run()).state).toBe('planning')
@@ -449,6 +451,7 @@ it('begins nothing while it is paused', async () => {
 })
 
 it('tells its agent once that a take failed, however often the founder looks again', async () => {
+  onTestFinished(startClocks(work.services))
   const { founder, agent, workspaceSlug } = work
   await bounded(100_000)
   const { runId, run, take } = await planned()

@@ -24,7 +24,7 @@ const inHours = (hours: number) => new Date(now().getTime() + hours * HOUR).toIS
 let port = 0
 beforeAll(async () => {
   const first = await startZernio()
-  at = await founderAtWork({ now, zernioAddress: first.address })
+  at = await founderAtWork({ now, clocks: false, zernioAddress: first.address })
   port = Number(new URL(first.address).port)
   await first.close()
 })

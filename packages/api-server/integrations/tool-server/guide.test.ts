@@ -50,7 +50,7 @@ it('runs the server of the guide, and can use all that it offers', async () => {
   const port = await freePort()
   const env = { ...process.env, PORT: String(port), TOKEN: 'secret' }
   const server = spawn(process.execPath, [join(folder, 'server.mjs')], { env, stdio: 'inherit' })
-  const at = await founderAtWork()
+  const at = await founderAtWork({ clocks: false })
   try {
     const address = { workspaceId: at.workspace.id, url: `http://127.0.0.1:${port}/mcp`, token: 'secret' }
     const { id: connectionId, lastCheck } = await expect

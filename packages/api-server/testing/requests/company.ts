@@ -52,6 +52,7 @@ export async function startCompanies() {
   const work = await founderAtWork({
     now: () => new Date(Date.now() + ahead),
     runnerGraceMs: 60_000,
+    clocks: false,
     zernioAddress: zernio.address,
     fal: fal.settings,
     linearAddress: linear.address,
