@@ -105,9 +105,12 @@ function placeScreens(
     x += screen.width + SCREEN_GAP
     return { ...screen, x: left, y: 0 }
   })
+  // Pages of a draft that the founder kept may name screens that nobody has drawn yet.
+  const drawn = new Set(screens.map(({ sourcePath }) => sourcePath))
+  const shown = pages.map(page => ({ ...page, screens: page.screens.filter(source => drawn.has(source)) }))
   // A page knows a screen's window, not how tall the screen was measured.
   const heights = new Map(screens.map(({ id, height }) => [id, height]))
-  return applyWorkspacePages(row, pages).map(screen => ({ ...screen, height: heights.get(screen.id)! }))
+  return applyWorkspacePages(row, shown).map(screen => ({ ...screen, height: heights.get(screen.id)! }))
 }
 
 async function rebuild(

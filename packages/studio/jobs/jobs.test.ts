@@ -6,7 +6,8 @@ import { StudioStore } from '../theme/studio-store.ts'
 import { type AuthorStep, scriptedAuthor } from '../turns/testing/author.ts'
 import { openStudio, themeProposal } from '../turns/testing/studio.ts'
 import { sha256 } from '../workspace/files/hashed.ts'
-import { temporaryFolder } from '../workspace/testing/project.ts'
+import { PAGES_FILE } from '../workspace/pages/page-manifest.ts'
+import { temporaryFolder, writeFiles } from '../workspace/testing/project.ts'
 import { packet, run, studioWithAuthor, TEA } from './testing/design-job.ts'
 import { adoptVisualLanguage, collectVisualLanguage } from './visual-language.ts'
 import { openHandoff } from './working-copy.ts'
@@ -251,6 +252,25 @@ describe('a follow-up to a design that the founder changed in the studio', () =>
       draft: { status: 'recoverable' },
     })
     expect(next.summary).not.toContain('not in it')
+  })
+
+  test('goes on in a copy also where a kept draft’s page names a screen that nobody had drawn', async () => {
+    const cutOff = (files: Record<string, string>): AuthorStep => ({
+      during({ workspaceRoot }) {
+        writeFiles(workspaceRoot, files)
+        throw new Error('Usage limit reached.')
+      },
+    })
+    const pages = [{ id: 'shop', name: 'Shop', screens: ['screens/Tea.tsx', 'screens/Later.tsx'] }]
+    const half = cutOff({ ...tea('Right'), [PAGES_FILE]: JSON.stringify({ pages }) })
+    const later = { files: { 'screens/Later.tsx': 'export default () => <h1>Later</h1>' } }
+    const at = await delivered(half, cutOff(cup.files), later)
+    await at.ask('a')
+    expect(await at.studio.keepDraft(at.projectId)).toEqual({ ok: true })
+    await at.ask('b')
+    const next = await at.next()
+    expect(next.projectId).not.toBe(at.projectId)
+    expect(next.handoff.screens.map(({ name }) => name)).toEqual(['Tea', 'Later'])
   })
 
   test('tells founder and designer what stays behind where it goes back to an earlier design', async () => {
