@@ -2,6 +2,7 @@
 import type { ConversationRow } from '../conversations/conversation.ts'
 import { ownerOf } from '../store/owned.ts'
 import type { Store } from '../store/store.ts'
+import { lastRun } from '../turns/current-run.ts'
 import { type RunRow, TOOL_AWAY, type TurnEnd } from '../turns/run.ts'
 import type { AutomationRow } from './automation.ts'
 
@@ -66,10 +67,7 @@ export function takeAgain(store: Store, automation: AutomationRow, conversationI
     conversationId,
   )
   if (isTaken) return 'event'
-  const last = store.get<RunRow>(
-    'SELECT * FROM runs WHERE conversation_id = ? ORDER BY rowid DESC LIMIT 1',
-    conversationId,
-  )
+  const last = lastRun(store, conversationId)
   const isAway = last?.exit_reason === TOOL_AWAY && last.trigger_source === 'schedule'
   return isAway && owesRun(automation) ? 'schedule' : undefined
 }

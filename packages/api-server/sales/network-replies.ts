@@ -99,6 +99,7 @@ async function begunBy(
     accountId,
     sentAt,
   )
+  if (known) return null
   const { access } = requirePublishing(services, workspaceId)
-  return known ? null : findConversation(access, { accountId, handle: to })
+  return findConversation(access, { accountId, handle: to })
 }

@@ -2,11 +2,14 @@ import type { CurrentRun } from '../conversations/records.ts'
 import type { Store } from '../store/store.ts'
 import type { RunRow } from './run.ts'
 
-export function currentRun(store: Store, conversationId: string): CurrentRun | null {
-  const run = store.get<RunRow>(
+export const lastRun = (store: Store, conversationId: string) =>
+  store.get<RunRow>(
     'SELECT * FROM runs WHERE conversation_id = ? ORDER BY rowid DESC LIMIT 1',
     conversationId,
   )
+
+export function currentRun(store: Store, conversationId: string): CurrentRun | null {
+  const run = lastRun(store, conversationId)
   return run
     ? {
         id: run.id,
