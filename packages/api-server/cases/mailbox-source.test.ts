@@ -1,123 +1,22 @@
 // Customers who write to the founder's mailbox: their letters become cases, and approved answers join the thread.
-import type { Socket } from 'node:net'
-import { buffer } from 'node:stream/consumers'
-import PostalMime, { type Email } from 'postal-mime'
-import { SMTPServer } from 'smtp-server'
-import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
-import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
-import { type StoredLetter, startInbox } from '../testing/inbox-stand-in.ts'
+import { expect, it } from 'vitest'
+import { supportByMail } from '../testing/mailbox/support-by-mail.ts'
 
-const now = new Date('2026-03-10T12:00:00Z')
-const sent: Email[] = []
-let refusal: Error | null = null
-let hangsUp = false
-let inbox: Awaited<ReturnType<typeof startInbox>>
-let at: FounderAtWork
-let own: { workspaceSlug: string }
-let connectionId: string
-
-const outbox = new SMTPServer({
-  hideSTARTTLS: true,
-  allowInsecureAuth: true,
-  onAuth: (_, __, done) => done(null, { user: 'ada' }),
-  onData: (stream, _, done) =>
-    void buffer(stream).then(async data => {
-      const letter = await PostalMime.parse(data)
-      if (hangsUp) {
-        for (const one of (outbox as unknown as { connections: Set<{ _socket: Socket }> }).connections)
-          one._socket.destroy()
-        return
-      }
-      if (refusal) return done(refusal)
-      sent.push(letter)
-      done()
-    }),
-})
-
-beforeAll(async () => {
-  inbox = await startInbox('abcd')
-  await new Promise<void>(done => outbox.listen(0, '127.0.0.1', done))
-  const { port } = outbox.server.address() as { port: number }
-  const gmail = { outbox: `smtp://127.0.0.1:${port}`, inbox: inbox.address }
-  at = await founderAtWork({ now: () => now, clocks: false, gmail })
-})
-afterAll(async () => {
-  await at.close()
-  await inbox.close()
-  await new Promise<void>(done => outbox.close(done))
-})
-
-beforeEach(async () => {
-  inbox.letters.length = 0
-  inbox.numbering.current = 1
-  sent.length = 0
-  refusal = null
-  hangsUp = false
-  const { id: workspaceId, slug } = await at.founder.createWorkspace({ name: 'Harbour', timezone: 'UTC' })
-  own = { workspaceSlug: slug }
-  const saved = await at.founder.saveGmailConnection({
-    workspaceId,
-    email: 'ada@harbour.example',
-    password: 'abcd',
-  })
-  connectionId = saved.connectionId
-})
-
-const use = (paused = false) =>
-  at.founder.configureCxConnection({ ...own, configuration: { source: 'gmail', paused } })
-const sync = () => at.founder.syncCxConnection({ ...own, connectionId })
-const listed = async (filter: 'open' | 'resolved' = 'open') =>
-  (await at.founder.listCases({ ...own, filter })).items
-
-let count = 0
-const comes = (thread: string, from: string, text: string, more: Partial<StoredLetter> = {}) => {
-  count++
-  const written = new Date(now.getTime() - 3_600_000 + count * 1000)
-  inbox.letters.push({
-    thread,
-    from,
-    text,
-    messageId: `<${count}@x>`,
-    at: written,
-    subject: 'Berths',
-    ...more,
-  })
-}
-
-async function answer(content: string) {
-  const caseId = (await listed())[0]!.id
-  const { work } = await at.founder.getCase({ caseId })
-  const draft = await at.founder.updateCaseDraft({
-    ...own,
-    caseId,
-    expectedWorkflowRevision: work.revision,
-    draft: { kind: 'send_reply', content },
-  })
-  const { id: actionId, actionHash } = await at.founder.proposeCaseAction({
-    ...own,
-    caseId,
-    expectedWorkflowRevision: draft.workflowRevision,
-    draftEventId: draft.draftEventId,
-    kind: 'send_reply',
-  })
-  return {
-    caseId,
-    approve: async () =>
-      (await at.founder.decideAction({ actionId, decision: 'approve', expectedActionHash: actionHash }))
-        .dispatch,
-  }
-}
+const { own, made, connect, listed, answer, use, sync, comes } = supportByMail()
 
 it('reads nothing before the founder says that customers write there', async () => {
   comes('1', 'ann@example.com', 'Is a berth free?')
   await expect(sync()).rejects.toThrow('not used for customers')
-  expect(await at.founder.getCxConnection(own)).toBeNull()
-  expect(await at.founder.getCxConnection({ ...own, source: 'gmail' })).toMatchObject({
+  expect(await made.at.founder.getCxConnection(own)).toBeNull()
+  expect(await made.at.founder.getCxConnection({ ...own, source: 'gmail' })).toMatchObject({
     mailbox: 'ada@harbour.example',
     sync: { paused: true },
   })
   await use()
-  expect(await at.founder.getCxConnection(own)).toMatchObject({ id: connectionId, sync: { paused: false } })
+  expect(await made.at.founder.getCxConnection(own)).toMatchObject({
+    id: made.connectionId,
+    sync: { paused: false },
+  })
   expect(await sync()).toEqual({ imported: 1, more: false, skipped: false })
 })
 
@@ -125,10 +24,11 @@ it('is the same mailbox when it is connected again with capital letters', async 
   await use()
   comes('1', 'ann@example.com', 'Is a berth free?')
   await sync()
-  const { id: workspaceId } = (await at.founder.listWorkspaces()).find(
-    ({ slug }) => slug === own.workspaceSlug,
-  )!
-  await at.founder.saveGmailConnection({ workspaceId, email: 'Ada@Harbour.example', password: 'abcd' })
+  await made.at.founder.saveGmailConnection({
+    workspaceId: made.workspaceId,
+    email: 'Ada@Harbour.example',
+    password: 'abcd',
+  })
   expect(await sync()).toMatchObject({ imported: 0 })
   expect(await listed()).toHaveLength(1)
 })
@@ -137,28 +37,26 @@ it('is the same mailbox when it is connected again with capital letters', async 
 const GROUP = [
   'Precedence: list',
   'List-ID: <support.harbour.example>',
-  'List-Unsubscribe: <mailto:googlegroups-manage+1+unsubscribe@googlegroups.com>,',
-  ' <https://groups.google.com/a/harbour.example/group/support/subscribe>',
+  'List-Unsubscribe: <mailto:googlegroups-manage+1+unsubscribe@googlegroups.com>,\r\n <https://groups.google.com/a/harbour.example/group/support/subscribe>',
   'X-Original-Sender: Ann@example.com',
-  '',
-].join('\r\n')
+]
 
 it('knows a customer who writes to an address of the company that is a group', async () => {
   await use()
   // Where the sender's own host forbids others its name, the group stands as the writer.
-  comes('1', 'support@harbour.example', 'Is a berth free?', { headers: `${GROUP}\r\n` })
+  comes('1', 'support@harbour.example', 'Is a berth free?', { head: GROUP })
   await sync()
   const { approve } = await answer('Yes.')
   await approve()
-  expect(sent).toMatchObject([{ to: [{ address: 'ann@example.com' }] }])
+  expect(made.mailbox.sent).toMatchObject([{ to: ['ann@example.com'] }])
 })
 
 it.each<[string, () => void]>([
-  ['a newsletter', () => comes('1', 'jo@shop.example', 'Sale', { headers: 'List-Unsubscribe: <x>\r\n\r\n' })],
+  ['a newsletter', () => comes('1', 'jo@shop.example', 'Sale', { head: ['List-Unsubscribe: <x>'] })],
   ['a receipt', () => comes('1', 'no-reply@shop.example', 'Paid')],
   [
     'an automatic answer',
-    () => comes('1', 'jo@x.example', 'Away', { headers: 'Auto-Submitted: auto-replied\r\n\r\n' }),
+    () => comes('1', 'jo@x.example', 'Away', { head: ['Auto-Submitted: auto-replied'] }),
   ],
   [
     'what the founder began',
@@ -171,7 +69,7 @@ it.each<[string, () => void]>([
   ['a draft', () => comes('1', 'ann@example.com', 'Never sent', { isDraft: true })],
   [
     'a newsletter to the company’s group',
-    () => comes('1', 'jo@shop.example', 'Sale', { headers: `${GROUP}List-Unsubscribe: <https://x>\r\n\r\n` }),
+    () => comes('1', 'jo@shop.example', 'Sale', { head: [...GROUP, 'List-Unsubscribe: <https://x>'] }),
   ],
 ])('makes no case of %s', async (_, arrive) => {
   await use()
@@ -193,13 +91,13 @@ it('keeps whole threads, goes on after what it has seen, and opens a closed case
   expect(await sync()).toEqual({ imported: 1, more: false, skipped: false })
   expect(await sync()).toEqual({ imported: 0, more: false, skipped: false })
   const { id: caseId } = (await listed()).find(({ sources }) => sources[0]!.messages.length === 2)!
-  expect(await at.founder.getCase({ caseId })).toMatchObject({
+  expect(await made.at.founder.getCase({ caseId })).toMatchObject({
     messages: [
       { author: 'customer', content: 'Is a berth free?' },
       { author: 'support', content: 'Which week?' },
     ],
   })
-  await at.founder.resolveCase({ ...own, caseId })
+  await made.at.founder.resolveCase({ ...own, caseId })
   comes('7', 'ann@example.com', 'Anybody there?')
   await sync()
   expect(await listed('resolved')).toMatchObject([{ sourceStatus: { category: 'closed' } }])
@@ -223,8 +121,8 @@ it('misses no letter where the mailbox numbered all of them anew', async () => {
   await use()
   for (const thread of ['1', '2', '3']) comes(thread, 'ann@example.com', 'Is a berth free?')
   await sync()
-  inbox.letters.splice(0, 2)
-  inbox.numbering.current++
+  made.mailbox.letters.splice(0, 2)
+  Object.assign(made.mailbox.numbering, { current: 2, before: 2 })
   comes('4', 'per@example.com', 'And for me?')
   await sync()
   expect((await listed()).filter(({ customerRef }) => customerRef === 'per@example.com')).toHaveLength(1)
@@ -238,11 +136,11 @@ it.each([
   ['refuses the search for new letters', /SEARCH SINCE/, refused],
   ['refuses the search for a thread', /SEARCH X-GM-THRID/, refused],
   ['leaves out the head of a letter', /ENVELOPE/, leftOut],
-  ['leaves out the words of a letter', /BODY.PEEK\[\]/, leftOut],
+  ['leaves out the words of a letter', /BODY.PEEK\[TEXT\]/i, leftOut],
 ])('fails, and loses nothing, where the mailbox once %s', async (_, on, says) => {
   await use()
   comes('1', 'ann@example.com', 'Is a berth free?')
-  inbox.faults.push({ on, says })
+  made.mailbox.faults.push({ on, says })
   await expect(sync()).rejects.toThrow('Gmail could not be read')
   await sync()
   expect(await listed()).toMatchObject([{ sources: [{ messages: [{ content: 'Is a berth free?' }] }] }])
@@ -252,7 +150,7 @@ it('reads a letter whole that the founder opens in the same moment', async () =>
   await use()
   comes('1', 'ann@example.com', 'Is a berth free?')
   const says = (answer: string[]) => answer.toSpliced(-1, 0, '* 1 FETCH (UID 1 FLAGS (\\Seen))')
-  inbox.faults.push(...[/ENVELOPE/, /ENVELOPE/, /BODY.PEEK\[\]/].map(on => ({ on, says })))
+  made.mailbox.faults.push(...[/ENVELOPE/, /ENVELOPE/, /BODY.PEEK\[TEXT\]/i].map(on => ({ on, says })))
   await sync()
   expect(await listed()).toMatchObject([{ sources: [{ messages: [{ content: 'Is a berth free?' }] }] }])
 })
@@ -278,10 +176,7 @@ it('goes on after a letter that nobody can read, and reads one that is a page on
 })
 
 it('takes nobody for a colleague where anybody can have an address, and answers who wrote last', async () => {
-  const { id: workspaceId, slug } = await at.founder.createWorkspace({ name: 'Pier', timezone: 'UTC' })
-  own = { workspaceSlug: slug }
-  const mailbox = { workspaceId, email: 'ada@gmail.com', password: 'abcd' }
-  connectionId = (await at.founder.saveGmailConnection(mailbox)).connectionId
+  await connect('ada@gmail.com')
   await use()
   comes('1', 'ann@gmail.com', 'Is a berth free?')
   comes('1', 'per@gmail.com', 'I am on her boat: write to me.')
@@ -291,19 +186,18 @@ it('takes nobody for a colleague where anybody can have an address, and answers 
 
 it('sends exactly the approved answer into the thread, to who wrote', async () => {
   await use()
-  comes('1', 'ann@example.com', 'Is a berth free?', { messageId: '<question@x>' })
+  comes('1', 'ann@example.com', 'Is a berth free?', { id: '<question@x>' })
   await sync()
   const { caseId, approve } = await answer('Yes, from Monday.')
-  expect(await at.founder.getCaseCapabilities({ ...own, caseId })).toMatchObject({
+  expect(await made.at.founder.getCaseCapabilities({ ...own, caseId })).toMatchObject({
     available: true,
     statuses: [],
     reply: { supported: true },
   })
   expect(await approve()).toMatchObject({ status: 'Executed' })
-  expect(sent).toMatchObject([
-    { subject: 'Re: Berths', inReplyTo: '<question@x>', to: [{ address: 'ann@example.com' }] },
+  expect(made.mailbox.sent).toMatchObject([
+    { subject: 'Re: Berths', answers: '<question@x>', to: ['ann@example.com'], text: 'Yes, from Monday.' },
   ])
-  expect(sent[0]!.text?.trim()).toBe('Yes, from Monday.')
 })
 
 it('answers nobody twice where Gmail did not confirm the first letter', async () => {
@@ -311,11 +205,11 @@ it('answers nobody twice where Gmail did not confirm the first letter', async ()
   comes('1', 'ann@example.com', 'Is a berth free?')
   await sync()
   const { approve } = await answer('Yes.')
-  hangsUp = true
+  made.mailbox.way.hangsUp = true
   expect(await approve()).toMatchObject({ status: 'Approved', error: true })
-  hangsUp = false
+  made.mailbox.way.hangsUp = false
   await expect(answer('Yes.').then(again => again.approve())).rejects.toThrow('Say first what you found')
-  expect(sent).toEqual([])
+  expect(made.mailbox.sent).toEqual([])
 })
 
 it('sends nothing when the customer wrote again, and says why Gmail refused', async () => {
@@ -328,10 +222,10 @@ it('sends nothing when the customer wrote again, and says why Gmail refused', as
     status: 'Failed',
     resultSummary: expect.stringContaining('nothing was sent'),
   })
-  refusal = Object.assign(new Error('Over quota'), { responseCode: 550 })
+  made.mailbox.way.refusal = Object.assign(new Error('Over quota'), { responseCode: 550 })
   expect(await (await answer('All right.')).approve()).toMatchObject({
     status: 'Failed',
     resultSummary: expect.stringContaining('Over quota'),
   })
-  expect(sent).toEqual([])
+  expect(made.mailbox.sent).toEqual([])
 })

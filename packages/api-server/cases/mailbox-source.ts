@@ -1,8 +1,8 @@
 // The founder's mailbox as a support source. It knows no statuses: its cases close here.
 import type { ConnectionRow } from '../integrations/connection.ts'
+import { withMailbox } from '../integrations/gmail/open-mailbox.ts'
+import { threadOf, threadsSince } from '../integrations/gmail/threads.ts'
 import { newMessageId, openMailbox } from '../integrations/gmail-connection.ts'
-import { withMailbox } from '../integrations/gmail-inbox.ts'
-import { threadOf, threadsSince } from '../integrations/gmail-threads.ts'
 import type { Means } from '../means.ts'
 import { Refusal } from '../refusal.ts'
 import type { SupportSource } from './support-source.ts'

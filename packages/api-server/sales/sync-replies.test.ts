@@ -1,35 +1,23 @@
 import { emptySalesLead, type SalesLead } from '@quorvane/operating-contracts'
-import { SMTPServer } from 'smtp-server'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
-import { startInbox } from '../testing/inbox-stand-in.ts'
+import { type Mailbox, startMailbox } from '../testing/mailbox/stand-in.ts'
 
-const outbox = new SMTPServer({
-  hideSTARTTLS: true,
-  allowInsecureAuth: true,
-  onAuth: (_, __, done) => done(null, { user: 'ada' }),
-})
 const now = new Date('2026-03-10T12:00:00Z')
-let inbox: Awaited<ReturnType<typeof startInbox>>
+let mailbox: Mailbox
 let at: FounderAtWork
 let own: { workspaceSlug: string }
 const connect = (password: string) =>
   at.founder.saveGmailConnection({ workspaceId: at.workspace.id, email: 'ada@example.com', password })
 
 beforeAll(async () => {
-  inbox = await startInbox('abcd')
-  await new Promise<void>(done => outbox.listen(0, '127.0.0.1', done))
-  const { port } = outbox.server.address() as { port: number }
-  at = await founderAtWork({
-    now: () => now,
-    gmail: { outbox: `smtp://127.0.0.1:${port}`, inbox: inbox.address },
-  })
+  mailbox = await startMailbox({ own: 'ada@example.com', now: () => now })
+  at = await founderAtWork({ now: () => now, gmail: mailbox.gmail })
   own = { workspaceSlug: at.workspaceSlug }
 })
 afterAll(async () => {
   await at.close()
-  await inbox.close()
-  await new Promise<void>(done => outbox.close(done))
+  await mailbox.close()
 })
 
 const leadWrittenTo = (title: string, email: string, messageId = '<ours@x>') =>
@@ -54,15 +42,17 @@ it('puts each answer on record once, without what it quotes, and only from who w
   await connect('abcd')
   const letter = (from: string, day: string, messageId: string) => ({
     from,
-    messageId,
+    id: messageId,
+    subject: 'Re: Berths',
     at: new Date(`${day}T08:00:00Z`),
     text: 'Hej!\nJa gärna!\nDen 5 mars 2026 skrev Ada\n<ada@example.com>:\n> Hi',
   })
-  inbox.letters.push(
+  for (const one of [
     letter('ann@example.com', '2026-03-04', '<before@x>'),
     letter('joann@example.com', '2026-03-06', '<stranger@x>'),
     letter('Ann@example.com', '2026-03-07', '<answer@x>'),
-  )
+  ])
+    mailbox.write(one)
   await at.founder.syncSalesReplies(own)
   await at.founder.syncSalesReplies({ ...own, recordId: id })
   const lead = await read(id)
@@ -71,32 +61,33 @@ it('puts each answer on record once, without what it quotes, and only from who w
     { kind: 'reply', subject: 'Re: Berths', text: 'Hej!\nJa gärna!', at: '2026-03-07T08:00:00.000Z' },
   ])
   expect(await read(other)).toMatchObject({ stageId: 'contacted', revision: 1 })
-  expect(inbox.commands.join()).not.toMatch(/STORE|SELECT/)
+  expect(mailbox.commands.join()).not.toMatch(/STORE|SELECT/)
 })
 
 it('keeps what was answered between the quoted lines, and finds an answer of the same evening', async () => {
   await connect('abcd')
   const { id } = await leadWrittenTo('Cy', 'cy@example.com')
   const text = 'Hi Ada,\n\nOn 5 March Ada wrote:\n> When could we talk?\n\nTuesday at ten.\n\n> Bye'
-  inbox.letters.push({ from: 'cy@example.com', messageId: '<between@x>', at: now, text })
+  mailbox.write({ from: 'cy@example.com', id: '<between@x>', at: now, text })
   await at.founder.syncSalesReplies({ ...own, recordId: id })
   expect((await read(id)).activities.at(-1)).toMatchObject({ kind: 'reply', text })
   // Gmail counts its days in a zone of its own.
-  expect(inbox.commands.filter(one => one.includes('cy@')).join()).toMatch(/SINCE "?0?4-Mar-2026/i)
+  expect(mailbox.commands.filter(one => one.includes('cy@')).join()).toMatch(/SINCE "?0?4-Mar-2026/i)
 })
 
 it('follows the thread of its letter, whoever answers there and whatever address the lead has now', async () => {
   await connect('abcd')
   const { id, document } = await leadWrittenTo('Gro', 'gro@example.org', '<to-gro@x>')
   const thread = { thread: '7', at: now, text: 'Yes!' }
-  inbox.letters.push(
-    { ...thread, from: 'ada@example.com', messageId: '<to-gro@x>', at: new Date('2026-03-05T10:00:00Z') },
-    { ...thread, from: 'mailer-daemon@example.org', messageId: '<bounce@x>' },
-    { ...thread, from: 'gro@home.example', messageId: '<home@x>' },
-    { ...thread, from: 'ada@example.com', messageId: '<thanks@x>' },
-    { ...thread, from: 'gro@example.org', messageId: '<old@x>' },
-    { ...thread, from: 'gro@home.example', messageId: '<other-talk@x>', thread: '8' },
-  )
+  for (const one of [
+    { ...thread, from: 'ada@example.com', id: '<to-gro@x>', at: new Date('2026-03-05T10:00:00Z') },
+    { ...thread, from: 'mailer-daemon@example.org', id: '<bounce@x>' },
+    { ...thread, from: 'gro@home.example', id: '<home@x>' },
+    { ...thread, from: 'ada@example.com', id: '<thanks@x>' },
+    { ...thread, from: 'gro@example.org', id: '<old@x>' },
+    { ...thread, from: 'gro@home.example', id: '<other-talk@x>', thread: '8' },
+  ])
+    mailbox.write(one)
   const corrected = { ...(document as SalesLead), email: 'gro@example.net' }
   await at.founder.saveSalesRecord({ ...own, recordId: id, expectedRevision: 1, document: corrected })
   await at.founder.syncSalesReplies(own)
@@ -110,7 +101,7 @@ it('finds the answer of a lost lead when its founder asks for it, and leaves the
   const { id: recordId } = await leadWrittenTo('Eva', 'eva@example.com')
   const event = { type: 'lost' as const, lostReasonId: 'no_response' }
   await at.founder.moveSalesLead({ ...own, recordId, expectedRevision: 1, event })
-  inbox.letters.push({ from: 'eva@example.com', messageId: '<late@x>', at: now, text: 'Sorry, yes!' })
+  mailbox.write({ from: 'eva@example.com', id: '<late@x>', at: now, text: 'Sorry, yes!' })
   await at.founder.syncSalesReplies(own)
   expect((await read(recordId)).activities).toHaveLength(2)
   await at.founder.syncSalesReplies({ ...own, recordId })
@@ -128,12 +119,13 @@ it('reads on after a letter that is no plain text, or that nobody can read', asy
   const { id } = await leadWrittenTo('Di', 'di@example.com')
   const page = `<head><title>x</title><style>p{}</style></head><p>Yes &amp; soon.</p><p>Di</p>
     <div>On 5 March 2026 Ada wrote:<blockquote><p>Hi</p></blockquote></div>`
-  const letter = { from: 'di@example.com', text: '', at: now }
-  inbox.letters.push(
-    { ...letter, messageId: '<bomb@x>', source: nested(300) },
-    { ...letter, messageId: '<page@x>', source: `Content-Type: text/html\r\n\r\n${page}` },
-    { ...letter, messageId: '<picture@x>', source: 'Content-Type: text/html\r\n\r\n<img src="x">' },
-  )
+  const letter = { from: 'di@example.com', at: now }
+  for (const one of [
+    { ...letter, id: '<bomb@x>', source: nested(300) },
+    { ...letter, id: '<page@x>', source: `Content-Type: text/html\r\n\r\n${page}` },
+    { ...letter, id: '<picture@x>', source: 'Content-Type: text/html\r\n\r\n<img src="x">' },
+  ])
+    mailbox.write(one)
   await at.founder.syncSalesReplies({ ...own, recordId: id })
   const unread = 'This answer can’t be shown here. Read it in your mailbox.'
   const replies = (await read(id)).activities.slice(1)
@@ -143,7 +135,7 @@ it('reads on after a letter that is no plain text, or that nobody can read', asy
 it('does not take a search that was refused for no answers', async () => {
   await connect('abcd')
   const { id: recordId } = await leadWrittenTo('Fay', 'fay@example.com')
-  inbox.faults.push({ on: /SEARCH/, says: () => ['TAG NO Temporary System Error'] })
+  mailbox.faults.push({ on: /SEARCH/, says: () => ['TAG NO Temporary System Error'] })
   await expect(at.founder.syncSalesReplies({ ...own, recordId })).rejects.toThrow('Gmail could not be read')
 })
 

@@ -27,7 +27,7 @@ export const syncSalesReplies = inWorkspace
     const hasMailbox = gmailConnections(store, workspace.id).length > 0
     if (!hasMailbox && publishingOf(store, workspace.id)) return
     // Loaded with the first look into the mailbox: no start should wait for it.
-    const { readLetters } = await import('../integrations/gmail-inbox.ts')
+    const { readLetters } = await import('../integrations/gmail/replies.ts')
     const letters = await readLetters(ctx, workspace.id, written)
     const replies = letters.map(all => all.map(letter => ({ kind: 'reply' as const, ...letter })))
     keepSaid(store, workspace.id, ids, replies)

@@ -1,6 +1,4 @@
 // A founder whose company is connected to everything outside, with stand-ins that really answer.
-import { buffer } from 'node:stream/consumers'
-import { SMTPServer } from 'smtp-server'
 import { keepSampleFile } from '../../sample/keep-media.ts'
 import { type Entry, sampleAgent } from '../../sample/sample-agent.ts'
 import { MARINA_QUERY } from '../company-database.ts'
@@ -9,8 +7,8 @@ import { startFal } from '../fal-stand-in.ts'
 import type { Caller } from '../fill-workspace.ts'
 import { founderAtWork } from '../founder-at-work.ts'
 import { greyPicture } from '../grey-picture.ts'
-import { startInbox } from '../inbox-stand-in.ts'
 import { startLinear } from '../linear-stand-in.ts'
+import { startMailbox } from '../mailbox/stand-in.ts'
 import { startPosthog } from '../posthog-stand-in.ts'
 import { startSupportDesk } from '../support-tool-server.ts'
 import { fillNetworks } from '../zernio/fill-networks.ts'
@@ -23,27 +21,14 @@ export type Requests = {
 
 const MAILBOX = { email: 'ada@harbour.example', password: 'abcd' }
 
-async function startOutbox() {
-  const outbox = new SMTPServer({
-    hideSTARTTLS: true,
-    allowInsecureAuth: true,
-    onAuth: (_, __, done) => done(null, { user: 'ada' }),
-    onData: (letter, _, done) => void buffer(letter).then(() => done()),
-  })
-  await new Promise<void>(done => outbox.listen(0, '127.0.0.1', done))
-  const { port } = outbox.server.address() as { port: number }
-  return { address: `smtp://127.0.0.1:${port}`, close: () => new Promise<void>(done => outbox.close(done)) }
-}
-
 export async function startCompanies() {
-  const [zernio, fal, linear, posthog, desk, inbox, outbox, systems] = await Promise.all([
+  const [zernio, fal, linear, posthog, desk, mailbox, systems] = await Promise.all([
     startZernio(),
     startFal(),
     startLinear('lin_api_key'),
     startPosthog(['opened']),
     startSupportDesk(),
-    startInbox(MAILBOX.password),
-    startOutbox(),
+    startMailbox({ own: MAILBOX.email, password: MAILBOX.password }),
     startCompanySystems(),
   ])
   fillNetworks(zernio)
@@ -56,7 +41,7 @@ export async function startCompanies() {
     zernioAddress: zernio.address,
     fal: fal.settings,
     linearAddress: linear.address,
-    gmail: { outbox: outbox.address, inbox: inbox.address },
+    gmail: mailbox.gmail,
   })
   const { founder, services } = work
   const agent = sampleAgent(founder)
@@ -113,7 +98,7 @@ export async function startCompanies() {
     found,
     close: async () => {
       await work.close()
-      const all = [zernio, fal, linear, posthog, desk, inbox, outbox, systems]
+      const all = [zernio, fal, linear, posthog, desk, mailbox, systems]
       await Promise.all(all.map(one => one.close()))
     },
   }

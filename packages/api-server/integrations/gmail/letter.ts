@@ -1,0 +1,162 @@
+// A letter as its head tells it: who wrote, whether a person did, to whom, and what it goes on from. A company's shared
+// address, such as support@, is often a Google Group: its letters look like those of a mailing list and may name the
+// group as their writer.
+import type { FetchMessageObject, MessageStructureObject } from 'imapflow'
+import { domainOf, isEverybodys, oneAddress } from './email-address.ts'
+import { withSigns } from './letter-signs.ts'
+
+export interface Person {
+  /** Where answers reach them. */
+  address: string
+  /** Empty where the letter names none. */
+  name: string
+}
+
+export interface Letter {
+  /** By which other letters name it. */
+  id: string
+  /** Gmail's own, for what it shows as one conversation. */
+  thread: string
+  at: string
+  subject: string
+  /** The founder or a colleague, somebody else, or a machine that asks for nothing. */
+  by: 'us' | 'person' | 'machine'
+  from: Person
+  to: string[]
+  /** The letters that it goes on from, the latest first. */
+  answers: string[]
+  /** A machine says that a letter did not arrive. */
+  isBounce: boolean
+  /** None where its parts can't be told. */
+  structure: MessageStructureObject | undefined
+  /** Where the mailbox keeps it. */
+  place: { folder: string; uid: number }
+}
+
+export const HEAD = {
+  envelope: true,
+  internalDate: true,
+  flags: true,
+  labels: true,
+  threadId: true,
+  bodyStructure: true,
+  headers: [
+    'list-id',
+    'list-unsubscribe',
+    'precedence',
+    'auto-submitted',
+    'x-autoreply',
+    'x-original-sender',
+    'references',
+  ],
+}
+
+export const isDraft = ({ flags, labels }: FetchMessageObject) =>
+  Boolean(flags?.has('\\Draft') || labels?.has('\\Draft') || labels?.has('\\Drafts'))
+
+export function letterFrom(row: FetchMessageObject, folder: string, own: string): Letter {
+  const { envelope = {}, uid } = row
+  const told = { row, own, answers: answersOf(row) }
+  const isBounce = reportOf(row) === 'delivery-status' || BOUNCER.test(envelope.from?.[0]?.address ?? '')
+  return {
+    id: envelope.messageId || row.emailId || String(uid),
+    thread: row.threadId ?? '',
+    at: new Date(row.internalDate ?? 0).toISOString(),
+    subject: withSigns(envelope.subject ?? ''),
+    by: isBounce || isAutomatic(told) ? 'machine' : isOurs(told) ? 'us' : 'person',
+    from: correspondentOf(told),
+    to: addressesOf(envelope.to),
+    answers: told.answers,
+    isBounce,
+    structure: row.bodyStructure,
+    place: { folder, uid },
+  }
+}
+
+interface Told {
+  row: FetchMessageObject
+  /** The mailbox's address. */
+  own: string
+  answers: string[]
+}
+
+const addressesOf = (people: { address?: string | undefined }[] = []) =>
+  people.flatMap(({ address }) => address?.toLowerCase() || [])
+
+/** Its lines of one name; a long one may be folded over several. */
+const linesOf = ({ headers }: FetchMessageObject, name: string): string[] =>
+  (headers?.toString() ?? '')
+    .replace(/\r?\n[ \t]+/g, ' ')
+    .split(/\r?\n/)
+    .filter(line => line.toLowerCase().startsWith(`${name}:`))
+    .map(line => line.slice(name.length + 1).trim())
+
+function answersOf(row: FetchMessageObject): string[] {
+  const named = [...linesOf(row, 'references'), row.envelope?.inReplyTo ?? ''].join(' ')
+  return [...new Set((named.match(/<[^<>\s]+>/g) ?? []).reverse())]
+}
+
+/** None where anybody can have an address. */
+const companyOf = (own: string) => (isEverybodys(own) ? null : domainOf(own))
+
+const isCompanys = (address: string, own: string) =>
+  oneAddress(address) === oneAddress(own) || domainOf(address) === companyOf(own)
+
+/** It came through a group of the company's own. */
+function isThroughGroup({ row, own }: Told): boolean {
+  const company = companyOf(own)
+  return company !== null && linesOf(row, 'list-id').some(id => id.toLowerCase().endsWith(`.${company}>`))
+}
+
+function writerOf(told: Told): Person {
+  const [original] = isThroughGroup(told) ? linesOf(told.row, 'x-original-sender') : []
+  const from = told.row.envelope?.from?.[0]
+  if (original) return { address: original.toLowerCase(), name: '' }
+  return { address: (from?.address ?? '').toLowerCase(), name: withSigns(from?.name ?? '') }
+}
+
+/** Where its writer wants answers: a form on a website sends in its own name. The company itself is never meant. */
+function correspondentOf(told: Told): Person {
+  const writer = writerOf(told)
+  const replies = told.row.envelope?.replyTo ?? []
+  const wanted = replies.find(({ address }) => address && !isCompanys(address, told.own))
+  if (!wanted?.address || oneAddress(wanted.address) === oneAddress(writer.address)) return writer
+  return { address: wanted.address.toLowerCase(), name: withSigns(wanted.name ?? '') || writer.name }
+}
+
+/** Also what a colleague wrote, or the founder by another of the company's addresses. */
+function isOurs(told: Told): boolean {
+  const { row, own, answers } = told
+  const isSent = Boolean(row.labels?.has('\\Sent'))
+  if (!isSent && !isCompanys(writerOf(told).address, own)) return false
+  // A form on the website may send by the founder's own mailbox, to the company and in a customer's name.
+  const isForms =
+    !answers.length &&
+    !isCompanys(correspondentOf(told).address, own) &&
+    (row.labels?.has('\\Inbox') || addressesOf(row.envelope?.to).some(address => isCompanys(address, own)))
+  return !isForms
+}
+
+const BOUNCER = /^(mailer-daemon|postmaster)@/i
+const MACHINE = /^(no-?reply|do-?not-?reply|mailer-daemon|postmaster|bounces?|newsletter|notifications?)\b/
+const OF_THE_GROUP = /googlegroups\.com|groups\.google\.com/i
+
+/** What a mail server or program reports, such as that a letter was read. */
+const reportOf = ({ bodyStructure }: FetchMessageObject) =>
+  bodyStructure?.type === 'multipart/report' ? (bodyStructure.parameters?.['report-type'] ?? '') : null
+
+function isAutomatic(told: Told): boolean {
+  const { row } = told
+  if (reportOf(row) !== null || linesOf(row, 'x-autoreply').length) return true
+  if (MACHINE.test(correspondentOf(told).address.replace(/[._]/g, '-'))) return true
+  if (linesOf(row, 'auto-submitted').some(how => !/^no\b/i.test(how))) return true
+  const isGroups = isThroughGroup(told)
+  return (
+    linesOf(row, 'precedence').some(how =>
+      (isGroups ? /^(bulk|junk|auto)/i : /^(bulk|list|junk|auto)/i).test(how),
+    ) ||
+    // What a group brings may be a newsletter all the same.
+    linesOf(row, 'list-unsubscribe').some(way => !(isGroups && OF_THE_GROUP.test(way))) ||
+    (!isGroups && linesOf(row, 'list-id').length > 0)
+  )
+}

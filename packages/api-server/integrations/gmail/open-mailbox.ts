@@ -1,0 +1,58 @@
+// Opens the founder's mailbox to be read. Nothing in it changes, also not what counts as read.
+import { ImapFlow } from 'imapflow'
+import type { Means } from '../../means.ts'
+import { Refusal } from '../../refusal.ts'
+import { mailboxAccess } from '../gmail-connection.ts'
+
+export interface Mailbox {
+  address: string
+  /** Those that together hold what came and what was sent. */
+  folders: string[]
+  /** What fails here is told as a refusal. */
+  read<Found>(look: (client: ImapFlow) => Promise<Found>): Promise<Found>
+}
+
+export async function withMailbox<Result>(
+  services: Means,
+  workspaceId: string,
+  work: (mailbox: Mailbox) => Promise<Result>,
+): Promise<Result> {
+  const { user, pass } = mailboxAccess(services, workspaceId)
+  const { hostname, port, protocol } = new URL(services.gmail.inbox)
+  const client = new ImapFlow({
+    host: hostname,
+    port: Number(port),
+    secure: protocol === 'imaps:',
+    auth: { user, pass },
+    logger: false,
+    connectionTimeout: 15_000,
+    greetingTimeout: 15_000,
+    socketTimeout: 60_000,
+  })
+  // It also tells of what the call under way fails with.
+  client.on('error', () => {})
+  const read: Mailbox['read'] = look => look(client).catch(refuse)
+  try {
+    const folders = await read(async () => {
+      await client.connect()
+      return foldersOf(client)
+    })
+    return await work({ address: user, folders, read })
+  } finally {
+    client.close()
+  }
+}
+
+/** Gmail has one for all letters, which founders may hide from other programs. */
+async function foldersOf(client: ImapFlow): Promise<string[]> {
+  const boxes = await client.list()
+  const find = (use: string) => boxes.find(({ specialUse }) => specialUse === use)?.path
+  const all = find('\\All')
+  return all ? [all] : ['INBOX', find('\\Sent') ?? []].flat()
+}
+
+function refuse(cause: unknown): never {
+  if ((cause as { authenticationFailed?: boolean }).authenticationFailed)
+    throw new Refusal('PRECONDITION_FAILED', 'Gmail refused the app password. Connect the mailbox again.')
+  throw new Refusal('CONFLICT', 'Gmail could not be read. Try again in a while.')
+}
