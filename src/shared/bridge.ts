@@ -14,7 +14,7 @@ import type {
   StudioSnapshot,
   StudioStreamEvent,
 } from './studio/generation.ts'
-import type { ConversationMessage, ProjectSummary } from './studio/project.ts'
+import type { ConversationMessage, PageVersion, ProjectSummary } from './studio/project.ts'
 import type { Promotion, ThemeProposalSummary, ThemeSnapshot, WorkingDoc } from './studio/theme.ts'
 import type { UpdateState, UpdateStatus } from './updates.ts'
 
@@ -88,6 +88,8 @@ export const BRIDGE = {
     importDesign: invoke<[workspaceSlug: string], ImportResult>('scope'),
     addPage: invoke<[projectId: string, name: string], { ok: true; pageId: string } | Refused>(),
     deletePage: invoke<[projectId: string, pageId: string], Done>(),
+    /** Of one page, or of the whole project; oldest first. */
+    versions: invoke<[projectId: string, pageId: string | null], PageVersion[]>(),
     restoreProject: invoke<[projectId: string, checkpoint: number], Done>(),
     decomposeImport: invoke<[projectId: string], DecomposeResult>(),
     keepDraft: invoke<[projectId: string], Done>(),

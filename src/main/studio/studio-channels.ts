@@ -62,6 +62,7 @@ export function registerStudioIpc(
   handle('studio:createProject', [text, text], (name, slug) => ofWorkspace(slug).createProject(name))
   handle('studio:renameProject', [text, text], (id, name) => ofProject(id).renameProject(id, name))
   handle('studio:deleteProject', [text], id => ofProject(id).deleteProject(id))
+  handle('studio:versions', [text, text.nullable()], (id, page) => ofProject(id).versions(id, page))
   handle('studio:restoreProject', [text, z.number()], (id, n) => ofProject(id).restoreProject(id, n))
   handle('studio:keepDraft', [text], id => ofProject(id).keepDraft(id))
   handle('studio:conversation', [text], id => ofProject(id).conversation(id))

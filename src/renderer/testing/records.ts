@@ -194,7 +194,6 @@ export const pageEntry = (id: string, own: Partial<WorkspacePageEntry> = {}): Wo
   x: 0,
   y: 0,
   projectionKind: 'checkpoint-document',
-  versions: [],
   ...own,
 })
 

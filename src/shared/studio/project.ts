@@ -28,8 +28,6 @@ export interface ProjectSummary {
   headCheckpoint: number | null
   /** Imported canvases that were not read yet; imports only. */
   canvasesPending?: number
-  /** Its saved states, oldest first; absent before the first. */
-  versions?: PageVersion[]
   /**
    * Its records can't be read, so that it has no pages. Restoring `headCheckpoint`, its newest readable version,
    * brings it back; without one it can only be deleted.
@@ -55,8 +53,8 @@ export interface WorkspacePageEntry {
   projectionKind: 'checkpoint-document' | 'empty-page'
   /** Its page lists it already, and it has yet to be drawn. */
   unwritten?: true
-  /** The entry's distinct contents, oldest first. */
-  versions: PageVersion[]
+  /** Of what the accepted version shows; absent before the first and for a blank page. */
+  contentHash?: string
 }
 
 /** The ids of the two renderings of one screen. */
@@ -65,10 +63,12 @@ export interface ScreenColorModes {
   dark: string
 }
 
+/** One of the distinct contents that a page or a whole project had. */
 export interface PageVersion {
   n: number
   at: string
   instruction: string
+  /** Its beginning: whole, the receipts of some hundred versions are more than a window takes. */
   receipt: string
   contentHash: string
   active: boolean

@@ -24,9 +24,11 @@ describe('the canvas list', () => {
     write({ 'pages.json': '{"pages":[]}' })
     const listed = await entries(opened, id)
     expect(Object.keys(listed).sort()).toEqual(['screen-home', 'screen-new'])
-    expect(listed['screen-home']).toMatchObject({ name: 'Welcome', versions: [{ n: 1, active: true }] })
-    expect(listed['screen-new']).toMatchObject({ name: 'New', versions: [], device: { platform: 'ios' } })
-    expect(listed['screen-new']).not.toHaveProperty('updatedAt')
+    expect(listed['screen-home']).toMatchObject({ name: 'Welcome', contentHash: expect.any(String) })
+    expect(listed['screen-new']).toMatchObject({ name: 'New', device: { platform: 'ios' } })
+    for (const known of ['updatedAt', 'contentHash']) expect(listed['screen-new']).not.toHaveProperty(known)
+    expect(studio.versions(id, 'screen-home')).toMatchObject([{ n: 1, active: true }])
+    expect(studio.versions(id, 'screen-new')).toEqual([])
 
     write({ 'pages.json': '{' })
     expect(Object.keys(await entries(opened, id)).sort()).toEqual(['screen-cart', 'screen-home'])
@@ -41,9 +43,9 @@ describe('the canvas list', () => {
     const { id } = await opened.project(files)
     const before = await entries(opened, id)
     expect(await opened.studio.deletePage(id, 'screen-cart')).toEqual({ ok: true })
-    const { projects, pages } = await opened.studio.snapshot()
+    const { pages } = await opened.studio.snapshot()
     expect(pages[id]).toHaveLength(Object.keys(before).length - 1)
-    expect(projects.find(project => project.id === id)?.versions).toMatchObject([
+    expect(opened.studio.versions(id, null)).toMatchObject([
       { n: 1, active: false, changes: 'Shop' },
       { n: 2, active: true },
     ])

@@ -147,7 +147,7 @@ test('an imported page keeps the name that the founder gave it, whichever versio
     expect(await names()).toEqual(['Store'])
   }
   await studio.deletePage(id, 'screen-shop')
-  expect((await studio.snapshot()).projects[0]!.versions).toMatchObject([
+  expect(studio.versions(id, null)).toMatchObject([
     { changes: 'Store' },
     { changes: 'Store' },
     { active: true },
@@ -205,7 +205,10 @@ test.each([
   expect(asked).toHaveLength(1)
   expect(renders.map(({ sourcePath }) => sourcePath)).toEqual(['Shop.html'])
   const pages = (await studio.snapshot()).pages[id]!
-  const histories = pages.map(({ name, versions }) => [name, versions.map(({ instruction }) => instruction)])
+  const histories = pages.map(page => [
+    page.name,
+    studio.versions(id, page.id).map(({ instruction }) => instruction),
+  ])
   const first = expect.stringMatching(/import/i)
   expect(Object.fromEntries(histories)).toEqual({ Plain: [first], Shop: [first, 'Make it blue'] })
 })

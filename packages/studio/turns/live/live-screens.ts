@@ -82,12 +82,7 @@ function liveEntries(
     .map(screen => {
       const before = known.get(screen.id)
       // The founder's name and place for a screen outlive the author's edits.
-      const entry = screenEntry(
-        screen,
-        colorModes.get(screen.id),
-        before ?? screen,
-        before ?? { versions: [] },
-      )
+      const entry = screenEntry(screen, colorModes.get(screen.id), before ?? screen, before)
       return unwritten.has(screen.sourcePath) ? { ...entry, unwritten: true } : entry
     })
 }

@@ -1,8 +1,9 @@
 import type { Done } from '@shared/studio/generation.ts'
-import type { ConversationMessage, ProjectSummary } from '@shared/studio/project.ts'
+import type { ConversationMessage, PageVersion, ProjectSummary } from '@shared/studio/project.ts'
 import { isRecord } from '@shared/studio/record.ts'
 import { restoreWorkspaceCheckpoint } from '../../workspace/checkpoints/restore.ts'
 import { isProjectBusy } from '../../workspace/locks/project-slot.ts'
+import { listVersions } from '../../workspace/pages/page-history.ts'
 import { raiseSystemFailure, refused, type StudioWorkspace } from '../studio-workspace.ts'
 import { summaryOf, UNTITLED_PROJECT } from './snapshot.ts'
 
@@ -38,6 +39,9 @@ export function createProjectOperations(workspace: StudioWorkspace) {
 
     conversation: (projectId: string): ConversationMessage[] => store.conversationWithImages(projectId),
     newConversation: (projectId: string) => store.clearConversation(projectId),
+
+    versions: (projectId: string, pageId: string | null): PageVersion[] =>
+      listVersions(store, projectId, pageId),
 
     restoreProject(projectId: string, checkpoint: number): Done {
       try {

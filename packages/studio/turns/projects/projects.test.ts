@@ -1,5 +1,6 @@
 import { writeFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
+import { commitWorkspace } from '../../workspace/checkpoints/commit.ts'
 import { whenProjectIsFree } from '../../workspace/locks/project-slot.ts'
 import { writeFiles } from '../../workspace/testing/project.ts'
 import { openStudio } from '../testing/studio.ts'
@@ -29,6 +30,27 @@ test('a project that is deleted while the workspace is read is left out', async 
   const snapshot = studio.snapshot()
   expect(studio.deleteProject(id)).toBe(true)
   expect((await snapshot).projects).toMatchObject([{ id: other.id }])
+})
+
+test('a workspace opens as quickly after many versions, whose receipts are shown in part', async () => {
+  const { project, store, studio } = openStudio()
+  const { id } = await project({ 'screens/Home.tsx': HOME })
+  const size = async () => JSON.stringify(await studio.snapshot()).length
+  const before = await size()
+  const { screens } = store.requireSet(id)
+  for (const document of ['a', 'b', 'c'])
+    commitWorkspace(store, id, {
+      instruction: 'Again',
+      receipt: 'Checked. '.repeat(10_000),
+      reviewStatus: 'passed',
+      screens,
+      projectionDocuments: { [screens[0]!.id]: document },
+    })
+  expect(await size()).toBeLessThan(before + 100)
+  const versions = studio.versions(id, null)
+  expect(versions).toHaveLength(4)
+  expect(versions.at(-1)!.receipt).toMatch(/^Checked\. /)
+  expect(JSON.stringify(versions).length).toBeLessThan(10_000)
 })
 
 test.each([

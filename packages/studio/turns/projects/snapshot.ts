@@ -7,9 +7,7 @@ import { z } from 'zod'
 import { currentStudioModel, NATIVE_STUDIO_MODEL_DESCRIPTORS } from '../../author/index.ts'
 import { redactedFailure } from '../../redaction/redact.ts'
 import { pendingCanvases } from '../../workspace/canvases/pending.ts'
-import { headCheckpointOf } from '../../workspace/checkpoints/reads.ts'
 import { isProjectBusy } from '../../workspace/locks/project-slot.ts'
-import { PageHistory } from '../../workspace/pages/page-history.ts'
 import type { DamagedProject } from '../../workspace/store/damaged-projects.ts'
 import type { WorkspaceSet } from '../../workspace/store/records.ts'
 import type { WorkspaceStore } from '../../workspace/store/workspace-store.ts'
@@ -63,7 +61,7 @@ export async function readSnapshot(
   const settings = studioSettings(studioStore.readSettings({}))
   const models = NATIVE_STUDIO_MODEL_DESCRIPTORS
   return {
-    projects: [...left.map(set => withVersions(store, set)), ...damaged.map(damagedSummary)],
+    projects: [...left.map(set => summaryOf(store, set)), ...damaged.map(damagedSummary)],
     pages: Object.fromEntries([...pages, ...damaged.map(({ id }) => [id, []])]),
     model: models.find(({ id }) => id === settings.model)?.id ?? STUDIO_DEFAULT_MODEL,
     settings,
@@ -72,13 +70,6 @@ export async function readSnapshot(
     theme,
     ready: models.length > 0,
   }
-}
-
-/** Whatever a project held once can be brought back, also pages that are in no list any more. */
-function withVersions(store: WorkspaceStore, set: WorkspaceSet): ProjectSummary {
-  const summary = summaryOf(store, set)
-  const head = headCheckpointOf(store, set)
-  return head ? { ...summary, versions: new PageHistory(store, set, head).versionsOfProject() } : summary
 }
 
 /** A project whose history is damaged doesn't keep the others from opening. */

@@ -162,8 +162,8 @@ describe('a founder’s turn', () => {
     await ask(id, { instruction: 'Newer' })
     await ask(id, { instruction: 'And a cart' })
     expect(set().screens.map(({ name }) => name)).toEqual(['Cart', 'Welcome'])
-    const home = (await studio.snapshot()).pages[id]!.find(page => page.id === 'screen-home')
-    expect(home?.versions.map(({ instruction }) => instruction)).toEqual(['Design a shop', 'Newer'])
+    const home = studio.versions(id, 'screen-home')
+    expect(home.map(({ instruction }) => instruction)).toEqual(['Design a shop', 'Newer'])
   })
 
   test('may end in questions, which leave the project as it was', async () => {

@@ -12,7 +12,7 @@ import {
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { expect, test } from 'vitest'
-import { listWorkspacePages } from '../pages/page-list.ts'
+import { listVersions } from '../pages/page-history.ts'
 import { WorkspaceStore } from '../store/workspace-store.ts'
 import { newProject, screen } from '../testing/project.ts'
 import { workspaceChangesSinceHead } from './commit.ts'
@@ -212,8 +212,7 @@ test('new work goes on beside a damaged old version, which is kept and named', (
   writeFileSync(versions('0002.json'), '{"n": 2')
   writeFileSync(versions('0009.json'), '')
   expect(commit([home]).n).toBe(10)
-  const [page] = listWorkspacePages(store, id)
-  expect(page!.versions.map(({ n, unreadable = false }) => [n, unreadable])).toEqual([
+  expect(listVersions(store, id, home.id).map(({ n, unreadable = false }) => [n, unreadable])).toEqual([
     [1, false],
     [2, true],
     [3, false],

@@ -2,7 +2,7 @@
 // says which other pages that changes.
 import type { PageVersion } from '@shared/studio/project.ts'
 import { emptyPageId, type WorkspaceScreen } from '@shared/studio/screen.ts'
-import { checkpointHistory, readWorkspaceCheckpointFile } from '../checkpoints/reads.ts'
+import { checkpointHistory, headCheckpointOf, readWorkspaceCheckpointFile } from '../checkpoints/reads.ts'
 import type { WorkspaceCheckpoint } from '../checkpoints/record.ts'
 import { quietly } from '../files/durable.ts'
 import { sha256 } from '../files/hashed.ts'
@@ -24,6 +24,9 @@ const keyOf = ({ id, page }: Shown) => (page ? emptyPageId(page.id) : id)
 // Every snapshot of a project asks for its whole history, whose records never change.
 const hashes = new WeakMap<WorkspaceCheckpoint, Map<string, string | undefined>>()
 const shown = new WeakMap<WorkspaceCheckpoint, Pages>()
+
+/** As much as a tooltip shows. */
+const RECEIPT_SHOWN = 1000
 
 export class PageHistory {
   readonly checkpoints: readonly WorkspaceCheckpoint[]
@@ -99,10 +102,11 @@ export class PageHistory {
       const known = versions.get(contentHash ?? '')
       if (contentHash !== undefined) {
         const { instruction, receipt } = known ?? { instruction: '', receipt: '', ...record }
+        const shown = receipt.slice(0, RECEIPT_SHOWN)
         const at = known && contentHash === previous ? known.at : record.at
         versions.delete(contentHash)
         versions.set(contentHash, {
-          ...{ n: record.n, at, instruction, receipt, contentHash, active: contentHash === active },
+          ...{ n: record.n, at, instruction, receipt: shown, contentHash, active: contentHash === active },
           ...(isUnreadable && { unreadable: true }),
         })
       }
@@ -151,4 +155,15 @@ export class PageHistory {
     shown.set(checkpoint, pages)
     return pages
   }
+}
+
+/** The versions of one entry of the canvas list, or of the whole project: also pages that are in no list any more. */
+export function listVersions(store: ProjectReads, projectId: string, pageId: string | null): PageVersion[] {
+  const set = store.requireSet(projectId)
+  const accepted = headCheckpointOf(store, set)
+  if (!accepted) return []
+  const history = new PageHistory(store, set, accepted)
+  if (pageId === null) return history.versionsOfProject()
+  const screen = accepted.setManifest.screens.find(({ id }) => id === pageId)
+  return screen ? history.versionsOf(screen) : []
 }

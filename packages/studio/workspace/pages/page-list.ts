@@ -43,7 +43,7 @@ function visibleScreens(screens: readonly WorkspaceScreen[]): WorkspaceScreen[] 
   )
 }
 
-/** The accepted screens with their histories, then the named pages that have no screens yet. */
+/** The accepted screens, then the named pages that have no screens yet. */
 export function listWorkspacePages(store: WorkspaceStore, setId: string): WorkspacePageEntry[] {
   const set = store.requireSet(setId)
   const accepted = headCheckpointOf(store, set)
@@ -55,9 +55,10 @@ export function listWorkspacePages(store: WorkspaceStore, setId: string): Worksp
   const entries = screens.map(screen => {
     // The founder may have named or moved the screen since the checkpoint.
     const current = set.screens.find(current => current.id === screen.id) ?? screen
+    const hashFor = history.hashesOf(screen)
     return screenEntry(screen, colorModes.get(screen.id), current, {
-      updatedAt: pageUpdatedAt(checkpoints, accepted, history.hashesOf(screen)),
-      versions: history.versionsOf(screen),
+      updatedAt: pageUpdatedAt(checkpoints, accepted, hashFor),
+      contentHash: hashFor(accepted),
     })
   })
   return [...entries, ...emptyPageEntries(store, setId, checkpoints, accepted, entries)]
@@ -104,7 +105,6 @@ function emptyPageEntries(
       height: viewport?.height ?? size.height,
       x: 0,
       y: 0,
-      versions: [],
       projectionKind: 'empty-page',
     }))
 }

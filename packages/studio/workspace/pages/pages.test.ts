@@ -4,13 +4,13 @@ import { MEDIA } from '@shared/studio/media.ts'
 import type { WorkspacePage } from '@shared/studio/page.ts'
 import { expect, test } from 'vitest'
 import { probeCanvas } from '../canvases/registry.ts'
-import { headCheckpointOf, listWorkspaceCheckpoints } from '../checkpoints/reads.ts'
+import { listWorkspaceCheckpoints } from '../checkpoints/reads.ts'
 import { restoreWorkspaceCheckpoint } from '../checkpoints/restore.ts'
 import { discoverImportedScreens } from '../screens/discover.ts'
 import { newProject, screen, temporaryFolder } from '../testing/project.ts'
 import { applyWorkspacePages } from './apply-pages.ts'
 import { STUDIO_PAGE_GUIDANCE } from './page-guidance.ts'
-import { PageHistory } from './page-history.ts'
+import { listVersions } from './page-history.ts'
 import { listWorkspacePages, readWorkspaceProjection } from './page-list.ts'
 import { parseWorkspacePages, readWorkspacePages, uniquePageId } from './page-manifest.ts'
 import { saveWorkspacePages } from './save-pages.ts'
@@ -198,14 +198,14 @@ test('lists screens with their histories and empty pages', () => {
     device: { platform: 'ios' },
     updatedAt: checkpoints[4]!.at,
   })
-  expect(home!.versions).toMatchObject(history)
-  expect(paged!.versions).toMatchObject(history)
+  expect(listVersions(store, id, home!.id)).toMatchObject(history)
+  expect(listVersions(store, id, paged!.id)).toMatchObject(history)
+  expect(listVersions(store, id, empty!.id)).toEqual([])
   expect(dark!.colorModes).toEqual({ light: 'screen-home', dark: 'screen-homedark' })
   expect(empty).toMatchObject({
     id: 'page:later',
     projectionKind: 'empty-page',
     width: 390,
-    versions: [],
     updatedAt: checkpoints[0]!.at,
   })
   expect(readWorkspaceProjection(store, id, 'screen-home')).toBe('A')
@@ -237,13 +237,10 @@ test('a version says which other pages going back to it changes', () => {
   show({ Home: 'b', Cart: 'a' })
   show({ Home: 'b', Cart: 'b', Help: 'a' }, 'Later')
   store.patchScreenMetadata(id, 'screen-help', { name: 'Support' })
-  const [home, cart] = listWorkspacePages(store, id)
-  const changes = (versions: { changes?: string }[]) => versions.map(({ changes }) => changes)
-  expect(changes(home!.versions)).toEqual(['Buy, Old, Later, and Support', undefined])
-  expect(changes(cart!.versions)).toEqual(['Later and Support', undefined])
-  const set = store.requireSet(id)
-  const project = new PageHistory(store, set, headCheckpointOf(store, set)!).versionsOfProject()
-  expect(changes(project)).toEqual(['Home, Buy, Old, and 2 more', 'Buy, Later, and Support', undefined])
+  const changes = (pageId: string | null) => listVersions(store, id, pageId).map(({ changes }) => changes)
+  expect(changes('screen-home')).toEqual(['Buy, Old, Later, and Support', undefined])
+  expect(changes('screen-cart')).toEqual(['Later and Support', undefined])
+  expect(changes(null)).toEqual(['Home, Buy, Old, and 2 more', 'Buy, Later, and Support', undefined])
 })
 
 test('tells the author about pages in ten paragraphs with the official artboards', () => {

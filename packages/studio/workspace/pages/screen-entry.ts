@@ -6,13 +6,14 @@ export function screenEntry(
   screen: WorkspaceScreen,
   colorModes: ScreenColorModes | undefined,
   { name, x, y }: Pick<WorkspaceScreen, 'name' | 'x' | 'y'>,
-  { updatedAt, versions }: Pick<WorkspacePageEntry, 'updatedAt' | 'versions'>,
+  { updatedAt, contentHash }: Pick<WorkspacePageEntry, 'updatedAt' | 'contentHash'> = {},
 ): WorkspacePageEntry {
   const { id, page, artboard, width, height } = screen
   const device = screenPresentation(screen)
   return {
     id,
     ...(updatedAt && { updatedAt }),
+    ...(contentHash && { contentHash }),
     ...(page && { page }),
     ...(colorModes && { colorModes }),
     ...(device && { device }),
@@ -23,6 +24,5 @@ export function screenEntry(
     x,
     y,
     projectionKind: 'checkpoint-document',
-    versions,
   }
 }

@@ -54,12 +54,7 @@ describe('a project shows', () => {
 })
 
 test('a new version or theme changes the signature', () => {
-  const version = (contentHash: string, active = false) => ({
-    ...{ n: 1, at: '', instruction: '', receipt: '' },
-    contentHash,
-    active,
-  })
-  const one = pageEntry('a', { versions: [version('x', true), version('y')] })
+  const one = pageEntry('a', { contentHash: 'x' })
   expect(pageSignature([one, loose], null)).toBe('a:x|loose:uncommitted|theme:none')
   expect(pageSignature([], 'r1')).toBe('theme:r1')
 })

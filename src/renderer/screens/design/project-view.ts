@@ -66,9 +66,6 @@ export function projectView(
 /** Changes whenever a page's content or the theme did. */
 export const pageSignature = (pages: readonly WorkspacePageEntry[], themeRevision: string | null) =>
   [
-    ...pages.map(({ id, versions }) => {
-      const version = versions.find(({ active }) => active) ?? versions.at(-1)
-      return `${id}:${version?.contentHash ?? 'uncommitted'}`
-    }),
+    ...pages.map(({ id, contentHash = 'uncommitted' }) => `${id}:${contentHash}`),
     `theme:${themeRevision ?? 'none'}`,
   ].join('|')

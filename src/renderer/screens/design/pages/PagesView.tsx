@@ -65,7 +65,7 @@ function Page({ screen, documents }: { screen: DesignScreen; documents: Document
       >
         {generation.busy
           ? 'They appear here as the designer writes them.'
-          : project?.versions
+          : project && project.headCheckpoint !== null && !project.damaged
             ? 'Earlier ones are in History. Or describe a new page.'
             : 'Describe the first page or a complete flow.'}
       </Message>

@@ -2,12 +2,13 @@ import { useState } from 'react'
 import { Button } from '../../../components/Button.tsx'
 import { Chip } from '../../../components/Chip.tsx'
 import { Drawer } from '../../../components/layout/Drawer.tsx'
-import { Empty } from '../../../components/ReadState.tsx'
+import { Empty, ReadState } from '../../../components/ReadState.tsx'
 import { Tabs } from '../../../components/Tabs.tsx'
 import { formatDateTime } from '../../../lib/dates.ts'
 import type { DesignScreen } from '../design-screen.ts'
 import { bridge, safeMessage } from '../studio/bridge.ts'
 import styles from './pages.module.css'
+import { useVersions } from './versions.data.ts'
 
 const SCOPES = [
   { value: 'page', label: 'This page' },
@@ -56,7 +57,7 @@ export function StudioHistory({ screen }: { screen: DesignScreen }) {
   }
 
   const chosen = hasScopes && scope === 'page' ? page : null
-  const versions = (chosen ?? project)?.versions ?? page?.versions ?? []
+  const { versions, ...read } = useVersions(project, chosen?.id ?? null)
   const active = versions.findIndex(version => version.active)
   const current = active < 0 ? versions.length - 1 : active
   return (
@@ -67,7 +68,7 @@ export function StudioHistory({ screen }: { screen: DesignScreen }) {
       closeLabel="Close design history"
       onClose={() => screen.setDrawer(null)}
     >
-      {page || versions.length > 0 ? (
+      {page || versions.length > 0 || read.loading ? (
         <>
           {hasScopes && (
             <Tabs look="switch" label="Versions of" tabs={SCOPES} value={scope} onChange={setScope} />
@@ -83,33 +84,34 @@ export function StudioHistory({ screen }: { screen: DesignScreen }) {
               {error}
             </p>
           )}
-          {versions.length === 0 && <Empty>No accepted checkpoints yet</Empty>}
-          <ol reversed className={styles.versions}>
-            {versions
-              .map((version, index) => (
-                <li key={version.n}>
-                  <p className={styles.version}>
-                    <b>V{index + 1}</b>
-                    {index === current && <Chip tone="ok">Current</Chip>}
-                    <time dateTime={version.at}>{formatDateTime(version.at)}</time>
-                  </p>
-                  <p title={version.receipt} className={styles.instruction}>
-                    {version.instruction || version.receipt}
-                  </p>
-                  {version.changes && (
-                    <p className={styles.note}>
-                      {chosen ? 'Also changes' : 'Changes'} {version.changes}
+          <ReadState {...read} empty={versions.length === 0 && 'No accepted checkpoints yet'}>
+            <ol reversed className={styles.versions}>
+              {versions
+                .map((version, index) => (
+                  <li key={version.n}>
+                    <p className={styles.version}>
+                      <b>V{index + 1}</b>
+                      {index === current && <Chip tone="ok">Current</Chip>}
+                      <time dateTime={version.at}>{formatDateTime(version.at)}</time>
                     </p>
-                  )}
-                  {version.unreadable ? (
-                    <p className={styles.error}>This version is damaged and can’t be restored.</p>
-                  ) : (
-                    versionButton(index === current, version.n)
-                  )}
-                </li>
-              ))
-              .reverse()}
-          </ol>
+                    <p title={version.receipt} className={styles.instruction}>
+                      {version.instruction || version.receipt}
+                    </p>
+                    {version.changes && (
+                      <p className={styles.note}>
+                        {chosen ? 'Also changes' : 'Changes'} {version.changes}
+                      </p>
+                    )}
+                    {version.unreadable ? (
+                      <p className={styles.error}>This version is damaged and can’t be restored.</p>
+                    ) : (
+                      versionButton(index === current, version.n)
+                    )}
+                  </li>
+                ))
+                .reverse()}
+            </ol>
+          </ReadState>
         </>
       ) : (
         <Empty>Select a page to view its history</Empty>

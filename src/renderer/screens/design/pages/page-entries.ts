@@ -29,7 +29,6 @@ export interface MenuEntry {
   isNamed: boolean
 }
 
-const updatedAt = ({ updatedAt, versions }: WorkspacePageEntry) => updatedAt ?? versions.at(-1)?.at ?? null
 const timeOf = ({ updatedAt }: MenuEntry) => Date.parse(updatedAt ?? '') || 0
 
 export function pageMenu(pages: Pages, selected: WorkspacePageEntry | null): MenuEntry[] {
@@ -38,7 +37,7 @@ export function pageMenu(pages: Pages, selected: WorkspacePageEntry | null): Men
     selected && (selected.page ? keyOf(selected) : (selected.colorModes?.light ?? selected.id))
   return studioPageEntries(pages)
     .map((entry): MenuEntry => {
-      const { id, page, colorModes } = entry
+      const { id, page, colorModes, updatedAt = null } = entry
       const pair = page ? undefined : colorModes
       return {
         id,
@@ -46,7 +45,7 @@ export function pageMenu(pages: Pages, selected: WorkspacePageEntry | null): Men
         memberId: pair?.[mode] ?? id,
         variant: pair ? mode : null,
         screens: page ? countScreens(pages, page.id) : null,
-        updatedAt: updatedAt(entry),
+        updatedAt,
         isCurrent: keyOf(entry) === currentKey,
         isNamed: page !== undefined,
       }

@@ -47,10 +47,10 @@ test('names, deletes and restores pages, and says why not', async () => {
   const addPage = vi.fn(async () => ({ ok: false as const, error: 'Finish the draft.' }))
   const deletePage = vi.fn(async () => ({ ok: true as const }))
   const restoreProject = vi.fn(async () => ({ ok: true as const }))
-  const page = pageEntry('screen-a', { name: 'Home', versions: [version(3), version(7, true)] })
+  const project = projectNamed('set-a', { origin: 'import', headCheckpoint: 7 })
   const { user } = openDesign({
-    snapshot: { projects: [projectNamed('set-a', { origin: 'import' })], pages: { 'set-a': [page] } },
-    studio: { addPage, deletePage, restoreProject },
+    snapshot: { projects: [project], pages: { 'set-a': [pageEntry('screen-a', { name: 'Home' })] } },
+    studio: { addPage, deletePage, restoreProject, versions: async () => [version(3), version(7, true)] },
   })
   await user.click(await screen.findByRole('button', { name: /Home · 1/ }))
   await user.click(screen.getByRole('button', { name: 'New blank page' }))
@@ -85,13 +85,14 @@ test('says why a page couldn’t be renamed, and keeps its new name', async () =
 })
 
 test('a blank page has no versions of its own, whatever the project’s others have', async () => {
-  const designed = pageEntry('screen-a', { name: 'Home', versions: [version(3, true)] })
+  const designed = pageEntry('screen-a', { name: 'Home' })
   const blank = pageEntry('screen-b', { name: 'About', projectionKind: 'empty-page' })
   const { user } = openDesign({
     snapshot: {
-      projects: [projectNamed('set-a', { origin: 'import' })],
+      projects: [projectNamed('set-a', { origin: 'import', headCheckpoint: 3 })],
       pages: { 'set-a': [blank, designed] },
     },
+    studio: { versions: async (_, pageId) => (pageId === blank.id ? [] : [version(3, true)]) },
   })
   await user.click(await screen.findByRole('button', { name: 'History' }))
   expect(await screen.findByText('Page versions · About')).toBeVisible()
@@ -103,13 +104,13 @@ test.each([
   ['one canvas, where no page is chosen', {}, 'Project versions'],
 ])('every version of a project has a way back, in one with %s', async (_, more, first) => {
   const restoreProject = vi.fn(async () => ({ ok: true as const }))
-  const versions = [{ ...version(2), changes: 'Cart' }, version(5, true)]
+  const all = [{ ...version(2), changes: 'Cart' }, version(5, true)]
   const { user } = openDesign({
     snapshot: {
-      projects: [projectNamed('set-a', { versions, headCheckpoint: 5 })],
-      pages: { 'set-a': [pageEntry('screen-a', { versions: [version(5, true)], ...more })] },
+      projects: [projectNamed('set-a', { headCheckpoint: 5 })],
+      pages: { 'set-a': [pageEntry('screen-a', more)] },
     },
-    studio: { restoreProject },
+    studio: { restoreProject, versions: async (_, pageId) => (pageId ? [version(5, true)] : all) },
   })
   await user.click(await screen.findByRole('button', { name: 'History' }))
   expect(await screen.findByText(first)).toBeVisible()
@@ -132,9 +133,9 @@ test('leads back from a draft to the version that the project stands at', async 
     // The page is as it was at 3; another page changed since.
     snapshot: {
       projects: [projectNamed('set-a', { draft, headCheckpoint: 5 })],
-      pages: { 'set-a': [pageEntry('screen-a', { versions: [version(3, true)] })] },
+      pages: { 'set-a': [pageEntry('screen-a')] },
     },
-    studio: { restoreProject },
+    studio: { restoreProject, versions: async () => [version(3, true)] },
   })
   await user.click(await screen.findByRole('button', { name: 'History' }))
   await user.click(await screen.findByRole('button', { name: 'Return to this version' }))
@@ -143,13 +144,13 @@ test('leads back from a draft to the version that the project stands at', async 
 
 test('a refused restore is not told of the project that opens next', async () => {
   const restoreProject = vi.fn(async () => ({ ok: false as const, error: 'Finish the draft.' }))
-  const page = pageEntry('screen-a', { versions: [version(3), version(7, true)] })
+  const page = pageEntry('screen-a')
   const { user } = openDesign({
     snapshot: {
-      projects: [projectNamed('set-a'), projectNamed('set-b')],
+      projects: ['set-a', 'set-b'].map(id => projectNamed(id, { headCheckpoint: 7 })),
       pages: { 'set-a': [page], 'set-b': [page] },
     },
-    studio: { restoreProject },
+    studio: { restoreProject, versions: async () => [version(3), version(7, true)] },
   })
   await user.click(await screen.findByRole('button', { name: 'History' }))
   await user.click(await screen.findByRole('button', { name: 'Make current' }))
