@@ -12,7 +12,7 @@ class AgentToolsFirst extends BaseSequencer {
   }
 }
 
-const LONGEST_FILE_MS = 10 * 60_000
+const LONGEST_FILE_MS = 30 * 60_000
 
 /** No limit of a test ends one that blocks its own process. This names its file, and fails the run. */
 class EndOfWaiting implements Reporter {

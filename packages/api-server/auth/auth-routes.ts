@@ -13,12 +13,13 @@ import { accountFor, closeSession, findSession, openSession, rotateToken, type S
 /** Says so when the code stands in the terminal instead. */
 export type Mailer = (email: string, code: string) => Promise<void> | void | 'terminal'
 
+/** It is printed in the terminal, where signs that nobody sees could write anything. */
 const email = z
   .string()
   .trim()
   .toLowerCase()
   .max(254)
-  .regex(/^[^\s@]+@[^\s@]+\.[^\s@]+$/)
+  .regex(/^[^\s@\p{C}]+@[^\s@\p{C}]+\.[^\s@\p{C}]+$/u)
 const sendInput = z.object({ email, type: z.literal('sign-in') })
 const signInInput = z.object({ email, otp: z.string().regex(/^\d{6}$/) })
 

@@ -1,6 +1,6 @@
 // All records live in one SQLite file. A change and the events that announce it are one transaction, flushed
 // before the caller hears of success, so an answered write survives a crash and is always in the stream.
-import { existsSync, mkdirSync, statSync } from 'node:fs'
+import { accessSync, chmodSync, constants, existsSync, mkdirSync, statSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import Database from 'better-sqlite3'
 import { keyFile } from '../own-server/key.ts'
@@ -25,6 +25,25 @@ function requireWhole(file: string) {
   return file
 }
 
+/**
+ * The folder may be one that others read. What SQLite puts beside a file gets its rights, and it takes a missing right
+ * for a broken disk.
+ */
+function requirePrivate(file: string) {
+  if (!existsSync(file)) writeFileSync(file, '', { mode: 0o600 })
+  accessSync(file, constants.R_OK | constants.W_OK)
+  for (const one of [file, `${file}-wal`]) {
+    const { mode } = statSync(one, { throwIfNoEntry: false }) ?? { mode: 0 }
+    if (!(mode & 0o077)) continue
+    try {
+      chmodSync(one, mode & 0o700)
+    } catch {
+      // Only its owner may, and some disks know no rights.
+    }
+  }
+  return file
+}
+
 const wasOpened = (folder: string) => [keyFile(folder), join(folder, 'files')].some(existsSync)
 
 /** Nothing can be written now, as on a full disk; the same write may succeed later. */
@@ -43,7 +62,7 @@ export class Store implements Rows {
     readonly now: () => Date,
   ) {
     mkdirSync(folder, { recursive: true, mode: 0o700 })
-    this.#db = new Database(requireWhole(join(folder, 'records.sqlite')))
+    this.#db = new Database(requirePrivate(requireWhole(join(folder, 'records.sqlite'))))
     // One server a folder: a second one would not hear of this one's changes. The lock ends with the process.
     this.#db.pragma('locking_mode = EXCLUSIVE')
     this.#db.pragma('journal_mode = WAL')
