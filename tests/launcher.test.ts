@@ -61,11 +61,14 @@ test.each([
   expect(await ended(launcher)).toBe(0)
 })
 
-test('another program on our port is not taken for our server', async () => {
-  const other = createServer((_, response) => response.end('null'))
-  await new Promise<void>(done => other.listen(0, '127.0.0.1', done))
-  const { launcher, says } = start((other.address() as AddressInfo).port)
-  expect(await ended(launcher)).toBe(1)
-  expect(says.text).toContain('is taken by another program')
-  other.close()
-})
+test.each(['127.0.0.1', '::1'])(
+  'another program on our port at %s is not taken for our server',
+  async host => {
+    const other = createServer((_, response) => response.end('null'))
+    await new Promise<void>(done => other.listen(0, host, done))
+    const { launcher, says } = start((other.address() as AddressInfo).port)
+    expect(await ended(launcher)).toBe(1)
+    expect(says.text).toContain('is taken by another program')
+    other.close()
+  },
+)

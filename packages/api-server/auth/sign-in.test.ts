@@ -37,6 +37,13 @@ describe('signing in by code', () => {
     expect(await (await getSession(bearer(token))).json()).toBeNull()
   })
 
+  it.each(['ada', 'a da@example.com', 'ada\u001b[2J@example.com', 'ada@example.com\u202e.x'])(
+    'prints nothing into the terminal for %j',
+    async email => {
+      expect((await send(email)).status).toBe(400)
+    },
+  )
+
   it('takes a code once, and not after ten minutes', async () => {
     await send('once@example.com')
     const code = server.codes.get('once@example.com')!
