@@ -1,8 +1,7 @@
 // As much of Gmail's IMAP as reading letters needs.
 import { type AddressInfo, createServer, type Socket } from 'node:net'
 import { isIn, searched } from './search.ts'
-import type { Kept } from './stand-in.ts'
-import { partOf, quoted, sectionOf, structureOf } from './stored-letter.ts'
+import { type Kept, partOf, quoted, sectionOf, structureOf } from './stored-letter.ts'
 
 interface Folder {
   name: string

@@ -1,4 +1,4 @@
-import type { Kept } from './stand-in.ts'
+import type { Kept } from './stored-letter.ts'
 
 type Test = (letter: Kept, uid: number) => boolean
 

@@ -5,18 +5,7 @@ import { buffer } from 'node:stream/consumers'
 import PostalMime from 'postal-mime'
 import { SMTPServer } from 'smtp-server'
 import { startImap } from './imap.ts'
-import { partOf } from './stored-letter.ts'
-
-export interface Kept {
-  /** Of the letter itself; each folder numbers its letters by itself. */
-  number: number
-  thread: string
-  at: Date
-  /** Its bytes, one character each. */
-  raw: string
-  labels: string[]
-  head: Record<string, string>
-}
+import { type Kept, partOf } from './stored-letter.ts'
 
 export interface Written {
   from: string

@@ -1,5 +1,16 @@
 // A letter as a mailbox keeps it: bytes, one character each, and what IMAP tells of its parts.
 
+export interface Kept {
+  /** Of the letter itself; each folder numbers its letters by itself. */
+  number: number
+  thread: string
+  at: Date
+  /** Its bytes, one character each. */
+  raw: string
+  labels: string[]
+  head: Record<string, string>
+}
+
 export interface Part {
   head: Record<string, string>
   body: string
