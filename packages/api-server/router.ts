@@ -212,6 +212,7 @@ import {
   startSocialConnect,
 } from './social/social-accounts.ts'
 import { getCxNotes, saveCxNotes } from './support-notes/support-notes.ts'
+import { listTroubles } from './troubles/list-troubles.ts'
 import { router } from './trpc.ts'
 import { getTurnReceipt } from './turns/receipt.ts'
 import {
@@ -477,6 +478,7 @@ export const appRouter = router({
   listNotifications,
   markNotificationRead,
   markAllNotificationsRead,
+  listTroubles,
 
   getNativeRuntimes,
   getPlanUsage,

@@ -13,8 +13,10 @@ import { type Ad, changeAd, findAd, mostDailyCents } from './ad.ts'
 import { approvedDailyCents, hasHappened, settlementOf } from './ad-changes.ts'
 import { orderOf } from './ad-order.ts'
 import type { AdPayload } from './ad-payload.ts'
+import { bringInLine } from './bring-in-line.ts'
 import { requireRoom } from './ceiling.ts'
-import { bringInLine, onNetwork, readReport } from './read-report.ts'
+import { onNetwork } from './match-ads.ts'
+import { readReport } from './read-report.ts'
 
 export const adRunner = executor(runAdAction, {
   asksLater: true,
@@ -51,7 +53,7 @@ export const adRunner = executor(runAdAction, {
     const settlement = settlementOf(payload, there)
     if (!there) return settlement
     if (settlement.state === 'failed') {
-      store.write(touch => changeAd(store, touch, own, { provider_ad_id: there.id }))
+      store.write(touch => changeAd(store, touch, own, { provider_ad_id: there.id, status: there.status }))
       return settlement
     }
     const fault = await bringInLine(services, publishing, asApproved(own, payload), there)

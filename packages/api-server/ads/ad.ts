@@ -1,6 +1,7 @@
 // An ad that was made here, from its proposal on. What the networks know of it is read from them.
 import type { AdAudience } from '@quorvane/operating-contracts'
 import type { ActionStatus } from '../decisions/records.ts'
+import { settle } from '../notifications/notify.ts'
 import { notFound } from '../refusal.ts'
 import type { Store, Touch } from '../store/store.ts'
 
@@ -31,7 +32,7 @@ export interface AdDocument {
   audience?: AdAudience
   /** What the network really spends, when last read. */
   actualDailyCents?: number
-  /** It was seen to stand still after its last day, or to be gone: nobody looks after it any more. */
+  /** It was seen to stand still a day after its last one, or to be gone: nobody looks after it any more. */
   isOver?: boolean
   /** The founder knows that nobody can look after it now. */
   isUnfollowed?: boolean
@@ -110,6 +111,8 @@ export function changeAd(store: Store, touch: Touch, { id, workspace_id }: Ad, c
   const { status = row.status, provider_ad_id = row.provider_ad_id, ...document } = change
   const known = JSON.parse(row.document) as AdDocument
   const next = JSON.stringify({ ...known, ...document })
+  // That it can't be stopped is no news any more.
+  if (row.status === 'mismatch' && status !== row.status) settle(store, touch, workspace_id, id)
   // Announced only then: whoever hears of it reads again.
   if (next === row.document && status === row.status && provider_ad_id === row.provider_ad_id) return
   store.run(

@@ -345,7 +345,8 @@ it.each([
   await followAds(at.services)
   expect(ad!.status).toBe('paused')
   expect((await at.founder.getAdCeiling(own)).spentCents).toBe(2000)
-  // Nobody looks after it any more.
+  // Nobody looks after it any more, once its network told the last hours too.
+  today = '2026-04-12'
   await followAds(at.services)
   zernio.requests.length = 0
   await followAds(at.services)
@@ -594,6 +595,132 @@ it('boosts only what stands on the network', async () => {
   ])
   await approve()
   expect(zernio.ads.orders).toMatchObject([{ postId: 'post-1', goal: 'traffic', budgetAmount: 10 }])
+})
+
+const news = async () =>
+  (await at.founder.listNotifications({ workspaceId })).items.filter(({ title }) =>
+    title.startsWith('“Berths by phone?”'),
+  )
+const troubles = () => at.founder.listTroubles(own)
+
+it.each<[string, () => void]>([
+  ['spends more', () => (zernio.ads.ads[0]!.budget.amount = 500)],
+  [
+    'runs on after its last day',
+    () => {
+      zernio.ads.ads[0]!.schedule = {}
+      today = '2026-04-11'
+    },
+  ],
+])('tells the founder once of an ad that %s and can’t be paused, and on Home until it is', async (_, go) => {
+  await run(launch())
+  go()
+  zernio.faults.push({ on: 'PUT /v1/ads/ad-1/status', does: 409 })
+  await Promise.all([followAds(at.services), report()])
+  await followAds(at.services)
+  expect(await news()).toMatchObject([{ title: '“Berths by phone?” can’t be paused', readAt: null }])
+  expect(await troubles()).toMatchObject([{ detail: expect.stringContaining('do it at the network') }])
+  zernio.faults.length = 0
+  await Promise.all([followAds(at.services), report()])
+  expect(await news()).toMatchObject([
+    { title: '“Berths by phone?” was paused', readAt: null },
+    { readAt: expect.any(String) },
+  ])
+  expect(await troubles()).toEqual([])
+})
+
+it.each([
+  ['at its network', () => (zernio.ads.ads[0]!.status = 'paused'), 'The network spends €500.00 a day'],
+  ['here', () => at.founder.pauseAd({ ...own, input: { providerAdId: 'ad-1' } }), null],
+])('says no longer that an ad can’t be paused once the founder paused it %s', async (_, pause, reason) => {
+  await run(launch())
+  zernio.ads.ads[0]!.budget.amount = 500
+  zernio.faults.push({ on: 'PUT /v1/ads/ad-1/status', does: 409 })
+  await followAds(at.services)
+  zernio.faults.length = 0
+  await pause()
+  await followAds(at.services)
+  expect(await troubles()).toEqual([])
+  const [ad] = (await report()).ads
+  expect(ad?.quorvane).toMatchObject({
+    status: 'paused',
+    lastError: reason && expect.stringMatching(new RegExp(`^${reason}.*no longer runs.$`)),
+  })
+})
+
+it('tells the founder once when the network rejects an ad that ran', async () => {
+  await run(launch())
+  Object.assign(zernio.ads.ads[0]!, { status: 'rejected', rejectionReason: 'No boats.' })
+  await Promise.all([followAds(at.services), report()])
+  await followAds(at.services)
+  expect(await news()).toMatchObject([{ title: expect.stringContaining('rejected'), body: 'No boats.' }])
+})
+
+it('takes a copy that somebody made at the network for none of its own', async () => {
+  const { adId } = await run(launch())
+  const [original] = zernio.ads.ads
+  original!.days = [{ date: TODAY, spend: 3 }]
+  const copy = { ...original!, _id: 'copy', schedule: {}, days: [{ date: TODAY, spend: 30 }] }
+  zernio.ads.ads.unshift(copy)
+  expect(await report()).toMatchObject({
+    ceiling: { spentCents: 300 },
+    ads: [
+      { id: 'copy', spendCents: 3000, canChange: false },
+      { id: 'ad-1', quorvane: { adId } },
+    ],
+  })
+  today = '2026-04-11'
+  original!.schedule = {}
+  await followAds(at.services)
+  expect([original!.status, copy.status]).toEqual(['paused', 'active'])
+})
+
+it('books what was spent before the month in which somebody looks again', async () => {
+  const { sessionId: missionId } = await at.founder.startMission({ ...own, objective: 'Fill the pier' })
+  await run(launch({ missionId }))
+  zernio.ads.ads[0]!.days = [
+    { date: '2026-03-30', spend: 20 },
+    { date: '2026-04-01', spend: 5 },
+  ]
+  today = '2026-05-20'
+  await followAds(at.services)
+  expect(await at.founder.listInitiativeAds({ ...own, missionId })).toMatchObject([{ spendCents: 2500 }])
+})
+
+it.each<[string, () => void]>([
+  ['less a day', () => (zernio.ads.ads[0]!.budget.amount = 5)],
+  ['on fewer days', () => (zernio.ads.ads[0]!.schedule = { endDate: '2026-04-02T00:00:00Z' })],
+])('lets an ad run whose network spends %s than approved', async (_, change) => {
+  const { adId } = await run(launch())
+  change()
+  await followAds(at.services)
+  await at.founder.pauseAd({ ...own, input: { providerAdId: 'ad-1' } })
+  await run({ op: 'resume', adId })
+  await followAds(at.services)
+  expect((await report()).ads).toMatchObject([{ status: 'active', quorvane: { status: 'active' } }])
+})
+
+it('keeps in the totals what an ad spent that was deleted at its network', async () => {
+  await run(launch())
+  zernio.ads.ads[0]!.days = [{ date: TODAY, spend: 9 }]
+  await followAds(at.services)
+  zernio.ads.ads.length = 0
+  time = '09:10'
+  expect(await report()).toMatchObject({
+    totals: [{ spendCents: 900 }],
+    series: [{ date: TODAY, spendCents: 900 }],
+    ads: [{ quorvane: { status: 'cancelled' } }],
+  })
+})
+
+it('still asks whether an ad runs after the networks were disconnected', async () => {
+  zernio.faults.push({ on: 'POST /v1/ads/create', does: 'dropped' })
+  await run(launch())
+  time = '09:10'
+  await at.founder.removeZernioConnection({ workspaceId })
+  const known = await report()
+  await at.founder.saveZernioConnection({ workspaceId, key: zernio.key })
+  expect(known).toMatchObject({ connected: true, unconfirmed: [{ name: 'Berths by phone?' }] })
 })
 
 it('says honestly that nothing is connected', async () => {

@@ -1,10 +1,39 @@
-// What was last heard of the ads made here, for when no network can be asked or hasn't listed them yet.
+// What was last heard of the ads made here, for what no network tells: while none can be asked, of an ad that isn't
+// listed yet, and of one that was deleted there.
 import type { Store } from '../store/store.ts'
 import type { Ad } from './ad.ts'
 import type { PaidAd } from './figures.ts'
+import { ownAdFinder } from './match-ads.ts'
 import type { Days } from './paid-ads.ts'
+import type { AdSpendDay } from './records.ts'
 
-export function knownAds(store: Store, workspaceId: string, ads: readonly Ad[], now: Days, before: Days) {
+interface Told {
+  ads: PaidAd[]
+  /** The same with their figures of the period before. */
+  previous: PaidAd[]
+  days: AdSpendDay[]
+}
+
+/** `told` is null while no network can be asked. */
+export function withKnown(
+  store: Store,
+  workspaceId: string,
+  { own, told, now, before }: { own: readonly Ad[]; told: Told | null; now: Days; before: Days },
+): Told {
+  const heardOf = new Set(told?.ads.map(ownAdFinder(own)))
+  const unheard = own.filter(ad => !heardOf.has(ad))
+  const known = knownAds(store, workspaceId, unheard, now, before)
+  if (!told) return known
+  const isWorthTelling = ({ status, spendCents, results }: PaidAd) =>
+    status === 'active' || status === 'mismatch' || spendCents > 0 || results > 0
+  return {
+    ads: [...told.ads, ...known.ads.filter(isWorthTelling)],
+    previous: [...told.previous, ...known.previous],
+    days: [...told.days, ...known.days],
+  }
+}
+
+function knownAds(store: Store, workspaceId: string, ads: readonly Ad[], now: Days, before: Days): Told {
   const days = store.all<{ ad_id: string; day: string; cents: number; results: number }>(
     'SELECT ad_id, day, cents, results FROM ad_spend WHERE workspace_id = ? AND day >= ?',
     workspaceId,

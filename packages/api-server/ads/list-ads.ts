@@ -10,9 +10,9 @@ import { type Ad, adsOf, mostDailyCents } from './ad.ts'
 import { isOn } from './ad-changes.ts'
 import { ceilingOf } from './ceiling.ts'
 import { type PaidAd, seriesOf, totalsOf } from './figures.ts'
-import { knownAds } from './known-ads.ts'
+import { withKnown } from './known-ads.ts'
+import { ownAdFinder } from './match-ads.ts'
 import { type Days, paidAds } from './paid-ads.ts'
-import { ownAdFinder } from './read-report.ts'
 import type { AdsReport, ListedAd, PendingAd, UnconfirmedAdChange } from './records.ts'
 import { changesToAskAbout, lookAtAds } from './unconfirmed-changes.ts'
 
@@ -31,26 +31,23 @@ export const listAds = inWorkspace
     const isConnected = publishingOf(store, workspace.id) !== null
     const live = isConnected ? await liveAds(ctx, workspace.id, now, before) : null
     const own = adsOf(store, workspace.id)
+    const told = live?.found ?? null
+    const { ads, previous, days } = withKnown(store, workspace.id, { own, told, now, before })
     const findOwn = ownAdFinder(own)
-    const told = live?.found
-    const heardOf = new Set(told?.ads.map(findOwn))
-    // A network may run an ad for a while before it lists it.
-    const unheard = told ? own.filter(ad => mayRun(ad) && !heardOf.has(ad)) : own
-    const known = knownAds(store, workspace.id, unheard, now, before)
-    const ads = [...(told?.ads ?? []), ...known.ads]
     const listed = ads
       .map(ad => ({ ad, own: findOwn(ad) }))
       .filter(({ ad, own }) => own || isOn(ad) || ad.spendCents || ad.results)
     const isListed = new Set(listed.map(entry => entry.own))
+    const unconfirmed = unconfirmedOf(store, workspace.id)
     return {
-      connected: isConnected || ads.length > 0,
+      connected: isConnected || ads.length > 0 || unconfirmed.length > 0,
       ceiling: ceilingOf(store, workspace.id),
       period: { fromDate, toDate },
       errors: live?.errors ?? [],
-      unconfirmed: unconfirmedOf(store, workspace.id),
+      unconfirmed,
       pending: own.filter(one => !isListed.has(one) && isPending(one, fromDate, zone)).map(pendingAd),
-      totals: totalsOf(ads, [...(told?.previous ?? []), ...known.previous]),
-      series: seriesOf([...(told?.days ?? []), ...known.days]),
+      totals: totalsOf(ads, previous),
+      series: seriesOf(days),
       ads: listed.map(({ ad, own }) => listedAd(ad, own, isConnected, store.now())),
     }
   })
@@ -66,8 +63,6 @@ async function liveAds(services: Services, workspaceId: string, now: Days, befor
     return { found: null, errors: [cause.message] }
   }
 }
-
-const mayRun = ({ status }: Ad) => status === 'active' || status === 'mismatch'
 
 const isPending = ({ status, updated_at }: Ad, fromDate: string, zone: string) =>
   status === 'awaiting_approval' ||

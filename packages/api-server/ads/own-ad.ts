@@ -1,5 +1,6 @@
 // An ad that was made here is looked after by its own id, whatever profile is chosen now, until its last day is over:
 // lists leave some out, and its money runs on.
+import { DAY_MS } from '@quorvane/operating-contracts'
 import { orGone } from '../integrations/zernio/accounts.ts'
 import { type NetworkAd, readAd } from '../integrations/zernio/ads.ts'
 import type { Means } from '../means.ts'
@@ -13,6 +14,10 @@ import { type Ad, changeAd, MAKING_MS, STOPPED } from './ad.ts'
 /** Not every network takes an end for a daily budget. */
 export const hasEnded = (store: Store, { endsAt }: Pick<Ad, 'endsAt'>) =>
   endsAt !== null && endsAt <= store.now().toISOString()
+
+/** Networks tell the last hours up to a day late. */
+export const isCountedUp = (store: Store, { endsAt }: Pick<Ad, 'endsAt'>) =>
+  endsAt !== null && endsAt <= fromNow(store, -DAY_MS)
 
 /** As its network tells it; null while that can't be heard, or for good once it was deleted there. */
 export async function readOwnAd(

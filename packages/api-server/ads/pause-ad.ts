@@ -7,8 +7,9 @@ import { madeId } from '../store/record-id.ts'
 import { inWorkspace } from '../trpc.ts'
 import { adsOf, findAd } from './ad.ts'
 import { isOn } from './ad-changes.ts'
+import { bringInLine } from './bring-in-line.ts'
+import { ownAdFinder } from './match-ads.ts'
 import { readOwnAd } from './own-ad.ts'
-import { bringInLine, ownAdFinder } from './read-report.ts'
 
 /** At once, by the founder's own press: it can only save money. */
 export const pauseAd = inWorkspace
@@ -32,7 +33,8 @@ export const pauseAd = inWorkspace
         'The network did not confirm the pause, and the ad may still run. Try again.',
       )
     const own = ownAdFinder(adsOf(store, workspace.id))(there)
-    if (own) await bringInLine(ctx, publishing, own, there)
+    // That is no news to whoever pressed, and needs no reason.
+    if (own) await bringInLine(ctx, publishing, { ...own, status: 'paused', lastError: null }, there)
     else store.write(touch => touch({ workspaceId: workspace.id, entity: 'social' }))
     return { paused: true }
   })

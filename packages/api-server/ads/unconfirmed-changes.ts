@@ -8,7 +8,8 @@ import type { Store } from '../store/store.ts'
 import { findAd, MAKING_MS } from './ad.ts'
 import { hasHappened, settlementOf } from './ad-changes.ts'
 import type { AdPayload } from './ad-payload.ts'
-import { onNetwork, readReport } from './read-report.ts'
+import { onNetwork } from './match-ads.ts'
+import { readReport } from './read-report.ts'
 
 /** The oldest first. */
 const unconfirmedChanges = (store: Store, workspaceId: string) =>

@@ -7,7 +7,7 @@ export const listSurfaceCounts = inWorkspace.query(({ ctx: { store, workspace } 
     `SELECT (SELECT count(*) FROM conversations WHERE workspace_id = w.id AND kind = 'growth')
        + (SELECT count(*) FROM social_posts p WHERE workspace_id = w.id AND EXISTS (
            SELECT 1 FROM json_each(p.deliveries) WHERE json_extract(value, '$.status') = 'published'))
-       + (SELECT count(*) FROM ads WHERE workspace_id = w.id AND status = 'active')
+       + (SELECT count(*) FROM ads WHERE workspace_id = w.id AND status IN ('active', 'mismatch'))
        + (SELECT count(*) FROM content_programs WHERE workspace_id = w.id) AS count
      FROM workspaces w WHERE w.id = ?`,
     workspace.id,

@@ -123,6 +123,7 @@ const READS_OF = new Map<string, ReadsOf>([
         'getContentProgramResults',
         'listContentDecisions',
         'listSurfaceCounts',
+        'listTroubles',
       ),
   ],
   [
@@ -167,6 +168,7 @@ const READS_OF = new Map<string, ReadsOf>([
         'getAdCeiling',
         'listContentPrograms',
         'getContentProgram',
+        'listTroubles',
       ),
   ],
   ['notification', () => every('listNotifications')],

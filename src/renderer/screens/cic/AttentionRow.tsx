@@ -7,6 +7,7 @@ import type { AttentionItem } from './overview.ts'
 
 const KIND_LABEL: Record<AttentionItem['kind'], string> = {
   setup: 'Workspace setup',
+  trouble: 'Needs attention',
   cx: 'Customer support',
   design: 'Design review',
   reply: 'Your reply',

@@ -90,6 +90,19 @@ it('shows what waits, and five of what moves', async () => {
   expect(screen.getByRole('link', { name: 'View all 6 initiatives' })).toBeVisible()
 })
 
+it('names what lasts until it is mended', async () => {
+  const trouble = {
+    id: 'ad-1',
+    title: '“Berths” runs on and spends money',
+    detail: 'Pause it there.',
+    route: '/growth?tab=ads',
+    actionLabel: 'Open ads',
+  }
+  home({ listTroubles: [trouble] })
+  expect(await screen.findByRole('heading', { name: trouble.title })).toBeVisible()
+  expect(screen.getByRole('link', { name: 'Open ads' })).toHaveAttribute('href', '/growth?tab=ads')
+})
+
 it('does not say that nothing waits above a task that does', async () => {
   const tasks = { total: 1, done: 0, waiting: 1, blocked: 0 }
   home({ listMissionBoard: [missionSummary({ tasks })] })

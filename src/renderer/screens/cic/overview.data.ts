@@ -15,6 +15,7 @@ export function useCicOverview() {
   const queue = useQuery(trpc.listDecisionQueue.queryOptions(input))
   const documents = useQuery(trpc.getCompanyContext.queryOptions(input))
   const builds = useBuildSessions()
+  const troubles = useQuery(trpc.listTroubles.queryOptions(input))
   const workspaceId = useWorkspace()?.workspaceId
   const news = useQuery(
     trpc.listNotifications.queryOptions(workspaceId ? { workspaceId } : skipToken, {
@@ -25,8 +26,8 @@ export function useCicOverview() {
     const company = documents.data && {
       hasProfile: documents.data.artifacts.some(({ type }) => type === 'company_profile'),
     }
-    return buildCicOverview(board.data ?? [], queue.data ?? [], company ?? null, builds)
-  }, [board.data, queue.data, documents.data, builds])
+    return buildCicOverview(board.data ?? [], queue.data ?? [], company ?? null, builds, troubles.data)
+  }, [board.data, queue.data, documents.data, builds, troubles.data])
   const later = usePutOff()
   const decisions = queue.data ?? []
   const putOff = decisions.filter(row => row.kind === 'action' && later.includes(row.id)).length

@@ -1,6 +1,12 @@
 // What the home screen makes of the board, the queue and the company's documents. The decision queue stands above
 // it, so what can be decided there is not repeated here.
-import type { ActionRecord, BuildSessionSummary, MissionSummary, QueueRow } from '@quorvane/api-server'
+import type {
+  ActionRecord,
+  BuildSessionSummary,
+  MissionSummary,
+  QueueRow,
+  Trouble,
+} from '@quorvane/api-server'
 import { payloadOf, readAction } from '@quorvane/operating-contracts'
 import { reviewWords } from '@shared/studio/review-words.ts'
 import { type BoardMission, isClosed, isDiscussion, mapBoardMission } from '../../data/initiatives.model.ts'
@@ -8,7 +14,7 @@ import { workspaceIntake } from '../../data/workspace-setup.model.ts'
 
 export interface AttentionItem {
   id: string
-  kind: 'setup' | 'cx' | 'design' | 'reply' | 'review' | 'blocked'
+  kind: 'setup' | 'trouble' | 'cx' | 'design' | 'reply' | 'review' | 'blocked'
   title: string
   detail: string
   context?: string
@@ -30,6 +36,7 @@ export function buildCicOverview(
   queue: readonly QueueRow[],
   company: { hasProfile: boolean } | null,
   builds: readonly BuildSessionSummary[] = [],
+  troubles: readonly Trouble[] = [],
 ): CicOverview {
   const open = missions.filter(row => !isClosed(row.stage) && !isDiscussion(row.surface))
   const decides = new Set(queue.flatMap(row => (row.kind === 'action' && row.missionId) || []))
@@ -44,6 +51,7 @@ export function buildCicOverview(
   return {
     attention: [
       ...setup(missions, company),
+      ...troubles.map(lasting),
       ...support(queue),
       ...open.flatMap(row => attentionOf(row, decides.has(row.id))).filter(({ id }) => !designs.has(id)),
       ...asking.map(build => ({ ...replyToBuild(build), ...contextOf(build) })),
@@ -101,6 +109,13 @@ function support(queue: readonly QueueRow[]): AttentionItem[] {
     },
   ]
 }
+
+const lasting = ({ route, ...trouble }: Trouble): AttentionItem => ({
+  ...trouble,
+  kind: 'trouble',
+  href: route,
+  tone: 'crit',
+})
 
 const replyToBuild = ({ id, title }: { id: string; title: string }): AttentionItem => ({
   id: `reply-${id}`,
