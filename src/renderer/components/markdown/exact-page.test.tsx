@@ -91,6 +91,57 @@ it.each([
   expect(show(md).container).toHaveTextContent(seen)
 })
 
+it.each([
+  '>= 95 %',
+  'packages/*/dist and apps/*/dist',
+  '*/dist and apps/*',
+  '**/dist and apps/**',
+  'src/*.ts and lib/*.ts',
+  '__init__.py and __main__.py',
+  '__dirname',
+  'the __proto__ of it',
+  'x~1~y and ~a/~b',
+  'C:\\Users\\ida\\.ssh',
+])('leaves the signs of “%s” where they mark nothing', words => {
+  for (const md of [words, `- ${words}`, `1. Keep\n   ${words}`])
+    expect(show(md, true).container.textContent.replace(/\s+/g, ' ')).toContain(words)
+})
+
+it('keeps "more than" where a line begins with it', () => {
+  expect(show('Refund\n> half of the price\n> a week').container).toHaveTextContent(
+    '> half of the price > a week',
+  )
+})
+
+it.each([
+  ['**Ship**, *then* __tell Ida__.', 'strong, em', 3],
+  ['(**5 €**/month) “*new*”—**重要**です', 'strong, em', 3],
+  ['Ida wrote:\n> We *want* it', 'blockquote em', 1],
+  ['> We want it\n> at once', 'blockquote', 1],
+  ['Terms &amp; prices &lt; 5 &euro; **now**', 'strong', 1],
+  ['See the **terms**[^1].\n\n[^1]: They *hold* until May.\n\n## Next', 'strong, sup, em, h2', 4],
+  ['See [the **terms**][t].\n\n[t]: https://e.com/terms\n[u]: https://e.com/u', 'strong, a', 2],
+])('draws %j as a page', (md, marked, count) => {
+  const { container } = show(md)
+  expect(container.querySelectorAll(marked)).toHaveLength(count)
+  expect(container.querySelector('pre')).toBeNull()
+  expect(container.textContent).not.toMatch(/&\w+;|[*]/)
+})
+
+it('names a note as its text does, where it was written', () => {
+  expect(show('Paid[^refund] twice.\n\n[^refund]: Within a day.\n\nThen close.').container).toHaveTextContent(
+    'Paid[refund] twice. [refund] Within a day. Then close.',
+  )
+})
+
+it.each(['\\\n', '&nbsp;\n\n', '#\n'])('counts a row of %j instead of pushing the rest away', empty => {
+  const { container } = show(
+    `Pay Ida.${empty === '\\\n' ? '' : '\n\n'}${empty.repeat(40)}Then delete her berth.`,
+  )
+  expect(container).toHaveTextContent(/^Pay Ida. ?40 empty lines ?Then delete her berth.$/)
+  expect(container.querySelectorAll('br, p, h1').length).toBeLessThan(5)
+})
+
 it('draws a text with a million blanks in it', () => {
   expect(show(`Orders >${' '.repeat(1_000_000)}of Ida`).container).toHaveTextContent('Orders > of Ida')
 })
@@ -126,5 +177,6 @@ it('leaves the rest a page where a part stands as it was written', () => {
   expect(container.querySelectorAll('h1, strong, a, blockquote, table, input, pre > code')).toHaveLength(11)
   expect(
     [...container.querySelectorAll('pre:not(:has(code))')].map(part => part.textContent?.trim()),
-  ).toEqual(['<!-- Pay Ida -->', '[1]: https://e.com/1'])
+  ).toEqual(['<!-- Pay Ida -->'])
+  expect(container).toHaveTextContent(/\[1\]: https:\/\/e.com\/1$/)
 })

@@ -1,24 +1,15 @@
 // Names on a page what it usually keeps to itself: where a link leads, the language of a piece of code, and characters
 // that can't be seen.
-import type { ExtraProps } from 'react-markdown'
 import { runsOf } from '../SeenText.tsx'
+import { withoutGaps } from './gaps.ts'
 import { keptAddress } from './link-filter.ts'
 import styles from './Markdown.module.css'
-import { signsOf } from './signs.ts'
+import { type Element, element, type Node, text } from './nodes.ts'
+import { noteName } from './notes.ts'
+import { isQuoteAt, unplainMark } from './plain-marks.ts'
+import { saysAll, signsOf } from './signs.ts'
 
-type Element = NonNullable<ExtraProps['node']>
-export type Node = Element['children'][number]
-
-const element = (tagName: string, children: Node[], className?: string): Element => ({
-  type: 'element',
-  tagName,
-  properties: className ? { className: [className] } : {},
-  children,
-})
-
-export const text = (value: string): Node => ({ type: 'text', value })
-
-const seen = (words: string): Node[] =>
+export const seen = (words: string): Node[] =>
   runsOf(words, true).map(run => (run.isUnseen ? element('mark', [text(run.text)]) : text(run.text)))
 
 export const asWritten = (words: string): Node => element('pre', seen(words), styles.source)
@@ -39,14 +30,22 @@ export function spellOut(node: Node, source: string): SpelledOut {
     const { nodes, says } = spellOut(child, source)
     return { nodes, says: (numbers?.get(child) ?? '') + says }
   })
-  node.children = parts.flatMap(part => part.nodes)
+  node.children = withoutGaps(parts.flatMap(part => part.nodes))
   const says = parts.map(part => part.says).join('')
   const own = sourceOf(node, source)
   switch (node.tagName) {
+    case 'em':
+    case 'strong':
+    case 'del':
+      return asMarked(node, says, source)
+    case 'sup': {
+      const name = noteName(source, node)
+      return { nodes: [{ ...node, children: seen(name) }], says: name }
+    }
     case 'a':
       return withAddress(node, says, own)
     case 'blockquote':
-      return asCompared(node, says, own)
+      return asCompared(node, says, source)
     case 'pre':
       return withLanguage(node, says, own)
     case 'input':
@@ -68,18 +67,29 @@ function numbersOf({ children, properties }: Element, source: string) {
   return new Map<Node, string>(items.map((item, index) => [item, drawn(index)]))
 }
 
-/** Before a figure the mark of a quote may be meant as "more than". */
-function asCompared(quote: Element, says: string, own: string): SpelledOut {
+function asMarked(words: Element, says: string, source: string): SpelledOut {
+  const { start, end } = words.position!
+  const mark = unplainMark(source, start.offset!, end.offset!)
+  if (!mark) return { nodes: [words], says }
+  return { nodes: [text(mark), ...words.children, text(mark)], says: mark + says + mark }
+}
+
+/** The mark of a quote may be meant as "more than", before a figure or within a sentence. */
+function asCompared(quote: Element, says: string, source: string): SpelledOut {
+  const own = sourceOf(quote, source)
   const first = quote.children.find(child => child.type === 'element')
-  if (first?.tagName !== 'p' || !signsOf(own).startsWith('≥')) return { nodes: [quote], says }
-  first.children.unshift(text('> '))
-  return { nodes: [quote], says: `>${says.trim()}` }
+  const isQuote = !signsOf(own).startsWith('≥') && isQuoteAt(source, quote.position!.start.offset!)
+  if (first?.tagName !== 'p' || isQuote) return { nodes: [quote], says }
+  if (/\n[ \t]*>/.test(own)) return { nodes: [asWritten(own)], says: own }
+  const [mark = ''] = /^>[ \t]?/.exec(own) ?? []
+  first.children.unshift(text(mark))
+  return { nodes: [quote], says: mark + says.trim() }
 }
 
 /** Unless its words say it, or it is a record of this application. */
 function withAddress(link: Element, words: string, own: string): SpelledOut {
   // One that was found within a text has no source of its own.
-  if (!own || signsOf(words) === signsOf(own)) return { nodes: [link], says: words }
+  if (!own || saysAll(words, own)) return { nodes: [link], says: words }
   const followedBy = (said: string, shown: string) => ({
     nodes: [link, element('span', seen(shown), styles.address)],
     says: words + said,
