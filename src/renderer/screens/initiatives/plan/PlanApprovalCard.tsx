@@ -10,6 +10,7 @@ import type { PlanReading } from '../room/overlays.ts'
 import { PlanExcerpt, ReadWhole } from './PlanExcerpt.tsx'
 import styles from './plan.module.css'
 import { PLAN_DECIDED, PLAN_WORDS, type PlanProposal, planLabel, plansOf } from './plan-words.ts'
+import { planPage, readingOf } from './proposed-reading.ts'
 
 const WORDS = {
   ...PLAN_WORDS,
@@ -37,15 +38,8 @@ export function PlanApprovalCard(props: PlanApprovalCardProps) {
   const [chosen, setChosen] = useState(0)
   const position = chosen < plans.length ? chosen : 0
   const plan = plans[position]
-  const page = `/initiatives/${encodeURIComponent(missionId)}/plan/${encodeURIComponent(actionId)}`
-  const read = () =>
-    plan &&
-    onRead({
-      label: planLabel(plan, position),
-      title: plan.title,
-      text: plan.content,
-      link: { to: page, label: 'Full page' },
-    })
+  const page = planPage(missionId, actionId)
+  const read = () => plan && onRead(readingOf(missionId, actionId, plan, position))
   return (
     <DecisionCard
       waits

@@ -2,6 +2,7 @@ import type { ActionRecord } from '@quorvane/api-server'
 import { act, screen, waitFor, within } from '@testing-library/react'
 import { Link } from 'react-router'
 import { expect, it, vi } from 'vitest'
+import { mapQueueItem, type QueueItem } from '../../../data/decision-queue.model.ts'
 import { refusal } from '../../../testing/api-stub.ts'
 import { renderScreen } from '../../../testing/render-screen.tsx'
 import { InitiativePlanReview } from './InitiativePlanReview.tsx'
@@ -160,6 +161,47 @@ it('reads whichever plan is chosen on the card, and rejects without a reason tha
   expect(onReject).toHaveBeenCalledWith('a1', undefined)
 })
 
+it.each<[string, Partial<PlanProposal>, string, string]>([
+  [
+    'changed',
+    { plans: [entry({ content: 'Boaters first.' })] },
+    'Boaters first.',
+    'You see the new version.',
+  ],
+  ['as it was', {}, 'Marinas first.', 'This text is the same.'],
+  ['without it', { plans: [entry({ artifactId: 'p2' })] }, 'Marinas first.', 'without this text'],
+])('follows a plan that is proposed anew while it is read: %s', (_, changed, text, news) => {
+  const read = vi.fn()
+  const waits = mapQueueItem(row)
+  const card = (
+    <PlanApprovalCard
+      actionId="a1"
+      missionId="m1"
+      proposal={payload}
+      decided={undefined}
+      deciding={false}
+      onAccept={vi.fn()}
+      onRevise={vi.fn()}
+      onReject={vi.fn()}
+      onRead={read}
+    />
+  )
+  const first = renderScreen(card)
+  act(() => screen.getByRole('button', { name: 'Read the whole plan →' }).click())
+  first.unmount()
+  const reader = (item: QueueItem) => (
+    <PlanReader reading={read.mock.calls[0]![0]} waiting={[item]} onClose={vi.fn()} />
+  )
+  const opened = renderScreen(reader(waits))
+  expect(screen.getByText('Marinas first.')).toBeVisible()
+  expect(screen.queryByText(/anew/)).toBeNull()
+  opened.unmount()
+  const again = { ...row, id: 'a2', replaces: ['a1'], payload: { ...payload, ...changed } } as typeof row
+  renderScreen(reader(mapQueueItem(again)))
+  expect(screen.getByText(text)).toBeVisible()
+  expect(screen.getByText(/anew/)).toHaveTextContent(news)
+})
+
 it('reads a draft whole, as it stands now, and closes by a press beside it', async () => {
   const onClose = vi.fn()
   const document = {
@@ -172,7 +214,7 @@ it('reads a draft whole, as it stands now, and closes by a press beside it', asy
   const { user } = renderScreen(
     <>
       <p>Beside</p>
-      <PlanReader reading={{ artifactId: 'd' }} onClose={onClose} />
+      <PlanReader reading={{ artifactId: 'd' }} waiting={[]} onClose={onClose} />
     </>,
     { getArtifact: document },
   )

@@ -3,6 +3,7 @@ import { useLocation, useSearchParams } from 'react-router'
 import { useDismiss } from '../../../components/dismiss.ts'
 import { Room } from '../../../components/layout/Room.tsx'
 import type { StreamHandle } from '../../../conversation/stream/Stream.tsx'
+import type { QueueItem } from '../../../data/decision-queue.model.ts'
 import { useDecisionQueue } from '../../../data/decisions.data.ts'
 import type { MissionDetail } from '../../../data/initiative-room.model.ts'
 import { useMissionActions } from '../../../data/initiatives.data.ts'
@@ -126,6 +127,7 @@ export const InitiativeRoom = memo(function InitiativeRoom({
             <OverRoom
               overlay={overlay}
               mission={mission}
+              waiting={queue.all}
               onClose={close}
               onRequestChanges={() => {
                 close()
@@ -144,11 +146,13 @@ export const InitiativeRoom = memo(function InitiativeRoom({
 function OverRoom({
   overlay,
   mission,
+  waiting,
   onClose,
   onRequestChanges,
 }: {
   overlay: Overlay<Panel> | null
   mission: MissionDetail
+  waiting: readonly QueueItem[]
   onClose(): void
   onRequestChanges(): void
 }) {
@@ -156,7 +160,7 @@ function OverRoom({
     case 'build':
       return <BuildDrawer key={overlay.buildId} buildId={overlay.buildId} onClose={onClose} />
     case 'plan':
-      return <PlanReader reading={overlay.reading} onClose={onClose} />
+      return <PlanReader reading={overlay.reading} waiting={waiting} onClose={onClose} />
     case 'design': {
       const job = mission.designJobs.find(({ jobId }) => jobId === overlay.jobId)
       return (

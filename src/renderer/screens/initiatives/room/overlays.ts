@@ -1,10 +1,17 @@
 // What lies over the room. One thing at a time: each opening closes what was open before.
 import { useMemo, useState } from 'react'
 
-/** A draft or document read live by its id, or exactly the text that waits for approval. */
-export type PlanReading =
-  | { artifactId: string; label?: string }
-  | { label: string; title: string; text: string; link: { to: string; label: string } }
+/** A draft or document read live by its id, or one of the texts that wait for approval, as it was opened. */
+export type PlanReading = { artifactId: string; label?: string } | ProposedReading
+
+export interface ProposedReading {
+  actionId: string
+  planId: string
+  label: string
+  title: string
+  text: string
+  link: { to: string; label: string }
+}
 
 export type Overlay<Panel extends string = string> =
   | { kind: 'panel'; panel: Panel }
