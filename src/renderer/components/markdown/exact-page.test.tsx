@@ -95,6 +95,7 @@ it.each([
   '>= 95 %',
   'packages/*/dist and apps/*/dist',
   '*/dist and apps/*',
+  'a***b***c',
   '**/dist and apps/**',
   'src/*.ts and lib/*.ts',
   '__init__.py and __main__.py',

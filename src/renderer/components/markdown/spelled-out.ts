@@ -68,8 +68,7 @@ function numbersOf({ children, properties }: Element, source: string) {
 }
 
 function asMarked(words: Element, says: string, source: string): SpelledOut {
-  const { start, end } = words.position!
-  const mark = unplainMark(source, start.offset!, end.offset!)
+  const mark = unplainMark(source, words)
   if (!mark) return { nodes: [words], says }
   return { nodes: [text(mark), ...words.children, text(mark)], says: mark + says + mark }
 }
