@@ -415,14 +415,14 @@ describe('a Build at work', () => {
     const told = await at.founder.takeRunnerMessages({ executionId: run!.id })
     expect(told.map(({ content }) => content)).toEqual([
       'Go',
-      'Task changed: Prices. In euros',
-      'Task changed: Winter prices. Half',
-      'Task added: Spring. A third',
+      `Task changed: Prices (task ${prices}). In euros`,
+      `Task changed: Winter prices (task ${winter}). Half`,
+      expect.stringMatching(/^Task added: Spring \(task .+\)\. A third$/),
     ])
     await at.agent.ends(sessionId)
     await changePlan(update(prices, { title: 'Fares' }))
     expect(await inMission(sessionId)).toMatchObject({ title: 'Fares', status: 'BUILDING' })
-    expect(await heardBy(sessionId)).toEqual(['Task changed: Fares. In euros'])
+    expect(await heardBy(sessionId)).toEqual([`Task changed: Fares (task ${prices}). In euros`])
   })
 
   it('ends its turn in its own words after it gave up its task', async () => {
@@ -547,7 +547,11 @@ describe('a Build that waits', () => {
     expect(await finished()).toEqual([])
     expect(await inMission(sessionId)).toMatchObject({ held: true, currentTask: 'Prices' })
     await decide('change_initiative_plan', how, 'Think of July')
-    expect(await heardBy(sessionId)).toEqual([`${word}: a plan change. Think of July`])
+    expect(await heardBy(sessionId)).toEqual([
+      expect.stringMatching(
+        new RegExp(`^${word}: a plan change “Euros” \\(proposal .+\\)\\. Think of July$`),
+      ),
+    ])
     await at.agent.ends(sessionId)
     expect(await finished()).toHaveLength(1)
   })

@@ -8,7 +8,7 @@ import type { Happenings } from '../happenings/happening.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { currentRun } from '../turns/current-run.ts'
 import { hasWaitingWords, openRun } from '../turns/speak.ts'
-import { tellDecision } from '../turns/tell-decision.ts'
+import { type News, tellAgent } from '../turns/tell-agent.ts'
 import { touchConversation } from '../turns/touch-conversation.ts'
 import { tasksToBuild } from '../work/plan.ts'
 import { isDropped } from '../work/work-rows.ts'
@@ -25,14 +25,13 @@ type Task = Happenings['task']['added']
 
 /** What a Build is told of a task that it need no longer do. */
 export const LEFT = {
-  dropped: 'Task dropped',
-  handedOver: 'Task given to the founder',
-  placed: 'Task taken out',
+  dropped: { what: 'Task dropped', isLeft: true },
+  handedOver: { what: 'Task given to the founder', isLeft: true },
+  placed: { what: 'Task taken out', isLeft: true },
 }
 
-interface Told {
-  title: string
-  description?: string
+interface Told extends Pick<News, 'what' | 'text'> {
+  isLeft?: boolean
   /** What was delivered is brought in line. One that failed or asks the founder is told with its next turn. */
   asksForMore?: boolean
 }
@@ -78,7 +77,7 @@ const asksForBuild = (task: WorkDocument) =>
 
 export function reword(store: Store, touch: Touch, task: TaskChange) {
   rewordProposals(store, touch, task)
-  const changed = { title: 'Task changed', description: briefOf(task.after) }
+  const changed = { what: 'Task changed', text: briefOf(task.after) }
   for (const build of buildsOf(store, task.id)) {
     if (rewordUnread(store, touch, build, task) || hasEnded(build)) continue
     rename(store, build, task.after)
@@ -91,20 +90,19 @@ export function reword(store: Store, touch: Touch, task: TaskChange) {
 export function takeOn(store: Store, touch: Touch, task: Task, builds = buildsAbove(store, task.after)) {
   // One that stood by itself before may have a Build of its own.
   if (!asksForBuild(task.after) || openBuildOf(store, task.id)) return
-  const added = { title: 'Task added', description: briefOf(task.after) }
+  const added = { what: 'Task added', text: briefOf(task.after) }
   for (const build of builds)
     if (tasksToBuild(store, build.task_id!).some(({ id }) => id === task.id))
-      tell(store, touch, build, task, { ...added, asksForMore: !missedLeaving(store, build, task.after) })
+      tell(store, touch, build, task, { ...added, asksForMore: !missedLeaving(store, build, task) })
 }
 
 /** What it delivered holds the task: nobody had told it yet that it was to leave it out. */
-const missedLeaving = (store: Store, { id }: BuildRow, { title }: WorkDocument) =>
+const missedLeaving = (store: Store, build: BuildRow, task: Task) =>
   !!store.get(
-    `SELECT 1 FROM messages WHERE conversation_id = ? AND run_id IS NULL AND user_id IS NULL
-       AND content IN (SELECT value || ': ' || ? FROM json_each(?))`,
-    id,
-    title,
-    JSON.stringify(Object.values(LEFT)),
+    `SELECT 1 FROM messages m JOIN conversation_events told USING (id) WHERE m.conversation_id = ? AND run_id IS NULL
+       AND resource_type = 'task' AND resource_id = ? AND metadata ->> 'isLeft'`,
+    build.id,
+    task.id,
   )
 
 /** Whoever was at it with the task above leaves it, and whoever builds what it now belongs to takes it on. */
@@ -113,7 +111,7 @@ export function place(store: Store, touch: Touch, task: TaskChange) {
   const after = buildsAbove(store, task.after)
   const without = (builds: BuildRow[], others: BuildRow[]) =>
     builds.filter(({ id }) => !others.some(other => other.id === id))
-  for (const build of without(before, after)) tell(store, touch, build, task, { title: LEFT.placed })
+  for (const build of without(before, after)) tell(store, touch, build, task, LEFT.placed)
   takeOn(store, touch, task, without(after, before))
   // Only a task that stands by itself has a Build of its own.
   if (task.after.parentId)
@@ -130,13 +128,19 @@ function tell(
   store: Store,
   touch: Touch,
   build: BuildRow,
-  { by, after }: Task,
-  { title, description, asksForMore }: Told,
+  { id, by, after }: Task,
+  { what, text, asksForMore, isLeft }: Told,
 ) {
   if (build.id === by) return
-  const event = { title: `${title}: ${after.title}`, description }
+  const about = { kind: 'task' as const, id, name: after.title }
   const goesOn = asksForMore && currentRun(store, build.id)?.status === 'Completed'
-  tellDecision(store, touch, build.id, event, goesOn || !!openRun(store, build.id))
+  tellAgent(
+    store,
+    touch,
+    build.id,
+    { what, about, text },
+    { goesOn: goesOn || !!openRun(store, build.id), event: { metadata: { isLeft } } },
+  )
 }
 
 /** Those that work on it as on a part of their own task. */

@@ -70,11 +70,11 @@ export const buildFollower = {
     },
     dropped(store, touch, task) {
       dropFor(store, touch, task)
-      tellAbove(store, touch, task, { title: LEFT.dropped })
+      tellAbove(store, touch, task, LEFT.dropped)
     },
     handedOver(store, touch, task) {
       handOver(store, touch, task)
-      tellAbove(store, touch, task, { title: LEFT.handedOver })
+      tellAbove(store, touch, task, LEFT.handedOver)
     },
     // Its own Build is started or reopened by the founder.
     wantedAgain: takeOn,

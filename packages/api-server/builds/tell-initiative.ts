@@ -1,9 +1,8 @@
 import { type ConversationRow, conversationById, isClosed, nameOf } from '../conversations/conversation.ts'
-import { addEvent } from '../conversations/events.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { shortened } from '../text.ts'
 import { lastReply } from '../turns/last-reply.ts'
-import { speak } from '../turns/speak.ts'
+import { tellAgent } from '../turns/tell-agent.ts'
 
 const FINISHED = { type: 'build_finished', says: 'Build finished' }
 const FAILED = { type: 'error', says: 'Build failed' }
@@ -24,21 +23,12 @@ export function tellInitiative(store: Store, touch: Touch, build: ConversationRo
     build.id,
   )
   if (wasTold || isClosed(initiative)) return
-  const title = `${end.says}: ${nameOf(build)}`
-  const description = shortened(error ?? lastReply(store, build.id) ?? '', 4000)
-  const id = speak(
+  const text = shortened(error ?? lastReply(store, build.id) ?? '', 4000)
+  tellAgent(
     store,
     touch,
     initiative.id,
-    { userId: null, content: `${title}\n\n${description}`.trim() },
-    end.says.toLowerCase(),
+    { what: end.says, about: { kind: 'Build', id: build.id, name: nameOf(build) }, text },
+    { trigger: end.says.toLowerCase(), event: { type: end.type } },
   )
-  addEvent(store, initiative, {
-    id,
-    type: end.type,
-    title,
-    description,
-    resourceType: 'build',
-    resourceId: build.id,
-  })
 }

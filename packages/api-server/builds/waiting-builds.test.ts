@@ -249,7 +249,7 @@ it.each(['before', 'after'] as const)(
     const told = resumed()!.messages.map(({ content }) => content)
     expect(told.toSorted()).toEqual([
       'Quorvane is open again. Go on from where the work stands now.',
-      'Task changed: Prices. Dearer',
+      `Task changed: Prices (task ${first}). Dearer`,
     ])
   },
 )

@@ -89,6 +89,29 @@ it.each([
   expect(await runOf(first)).toMatchObject({ status: isOff ? 'Completed' : 'Queued' })
 })
 
+it('says which of two alike was approved and which rejected, to the founder and to the agent', async () => {
+  const missionId = await initiative()
+  const slugs = ['build-rules', 'decision-rules']
+  const proposed = (await at.agent.reports(
+    missionId,
+    ...slugs.map(slug => calls('propose_rule_change', { slug, archive: true, reason: 'Outdated' })),
+  )) as { actionId: string }[]
+  await at.agent.ends(missionId)
+  const queue = (await at.founder.listDecisionQueue(own)).filter(row => row.kind === 'action')
+  const decisions = ['approve', 'reject'] as const
+  for (const [index, decision] of decisions.entries()) {
+    const { id: actionId, actionHash } = queue.find(({ id }) => id === proposed[index]!.actionId)!
+    await at.founder.decideAction({ actionId, decision, expectedActionHash: actionHash })
+  }
+  const { run, events } = await at.founder.getMission({ sessionId: missionId })
+  const names = ['Approved: a rule change “Building”', 'Rejected: a rule change “Decisions”']
+  expect(events.filter(({ type }) => type === 'approval').map(({ title }) => title)).toEqual(names)
+  const { turn } = await at.founder.claimRunnerWork({ executionId: run!.id, deviceId: 'sample' })
+  expect(turn!.messages.map(({ content }) => content)).toEqual(
+    names.map((name, index) => expect.stringContaining(`${name} (proposal ${proposed[index]!.actionId})`)),
+  )
+})
+
 it.each(['approve', 'reject'] as const)(
   'takes a decision for the reply that was asked for: %s',
   async how => {

@@ -5,8 +5,8 @@ import { Refusal } from '../refusal.ts'
 import { owned } from '../store/owned.ts'
 import { fieldOf, idOf } from '../store/record-id.ts'
 import { signedIn } from '../trpc.ts'
-import { tellDecision } from '../turns/tell-decision.ts'
-import { type DesignJobRow, type DesignResult, touchDesign } from './design-job.ts'
+import { tellAgent } from '../turns/tell-agent.ts'
+import { aboutDesign, type DesignJobRow, type DesignResult, openedAs, touchDesign } from './design-job.ts'
 
 const version = {
   artifactId: idOf('artifacts'),
@@ -32,11 +32,12 @@ export const approveInitiativeDesign = signedIn
       happened(store, touch, 'design', 'approved', job)
       settle(store, touch, job.workspace_id, job.id)
       touch({ workspaceId: job.workspace_id, entity: 'action', missionId: job.mission_id })
-      tellDecision(store, touch, job.mission_id, {
-        title: `Design approved: ${job.title}`,
-        resourceType: 'artifact',
-        resourceId: result.artifactId,
-        metadata: { result: { versionId: result.versionId } },
-      })
+      tellAgent(
+        store,
+        touch,
+        job.mission_id,
+        { what: 'Design approved', about: aboutDesign(job) },
+        { event: openedAs(result) },
+      )
     }),
   )

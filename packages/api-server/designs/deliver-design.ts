@@ -7,7 +7,7 @@ import { Refusal } from '../refusal.ts'
 import { owned } from '../store/owned.ts'
 import { madeId } from '../store/record-id.ts'
 import { inDesignWork } from './design-context.ts'
-import { AWAITS_REVIEW, type DesignJobRow, type DesignResult, touchDesign } from './design-job.ts'
+import { AWAITS_REVIEW, type DesignJobRow, type DesignResult, openedAs, touchDesign } from './design-job.ts'
 import { failDesign } from './design-work.ts'
 
 const longText = z.string().max(20_000)
@@ -69,9 +69,7 @@ export const deliverRunnerDesign = inDesignWork
         {
           type: 'design',
           title: `Design ready for review: ${job.title}`,
-          resourceType: 'artifact',
-          resourceId: saved.artifactId,
-          metadata: { result: { versionId: saved.versionId } },
+          ...openedAs(delivered),
         },
       )
       touchDesign(store, touch, job)

@@ -1,3 +1,4 @@
+import type { About } from '../conversations/about.ts'
 import { conversationById } from '../conversations/conversation.ts'
 import type { MissionLink } from '../conversations/records.ts'
 import { settle } from '../notifications/notify.ts'
@@ -50,6 +51,19 @@ export function handoffOf(store: Store, { result }: Pick<DesignJobRow, 'result'>
   )!
   return JSON.parse(content) as JsonObject
 }
+
+export const aboutDesign = ({ id, title }: Pick<DesignJobRow, 'id' | 'title'>): About => ({
+  kind: 'design',
+  id,
+  name: title,
+})
+
+/** A line of the initiative's stream that leads to this very version. */
+export const openedAs = ({ artifactId, versionId }: DesignResult) => ({
+  resourceType: 'artifact',
+  resourceId: artifactId,
+  metadata: { result: { versionId } },
+})
 
 /** A design as lists show it. */
 export type ListedDesign = Pick<

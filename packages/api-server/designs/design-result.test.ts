@@ -97,7 +97,7 @@ it('tells of a design that failed, and asks for it again when the founder wants 
     .then(async () => at.founder.getMission({ sessionId }))
   const { turn } = await at.founder.claimRunnerWork({ executionId: run!.id, deviceId: 'sample' })
   expect(turn!.messages.map(({ content }) => content)).toEqual([
-    'Design failed: Board. Your plan is used up.',
+    `Design failed: Board (design ${jobId}). Your plan is used up.`,
     'And now?',
   ])
 
@@ -189,7 +189,7 @@ it('spares the agent the failure of a design that the founder tried again', asyn
   const { run } = await at.founder.getMission({ sessionId })
   const { turn } = await at.founder.claimRunnerWork({ executionId: run!.id, deviceId: 'sample' })
   expect(turn!.messages.map(({ content }) => content)).toEqual([
-    'Design failed: Map. Ask for it again.',
+    `Design failed: Map (design ${jobs[1]}). Ask for it again.`,
     'And now?',
   ])
 })

@@ -1,9 +1,8 @@
-import { addEvent } from '../conversations/events.ts'
 import { notify } from '../notifications/notify.ts'
 import type { DeviceWork } from '../runner/device-work.ts'
 import type { Store } from '../store/store.ts'
-import { saveForLater } from '../turns/speak.ts'
-import { type DesignJobRow, jobById, touchDesign } from './design-job.ts'
+import { tellAgent } from '../turns/tell-agent.ts'
+import { aboutDesign, type DesignJobRow, jobById, touchDesign } from './design-job.ts'
 
 /** Waits for the founder's desktop as long as it takes; its room says so. */
 export const designWork: DeviceWork<'design', DesignJobRow, { jobId: string }> = {
@@ -22,16 +21,13 @@ export const designWork: DeviceWork<'design', DesignJobRow, { jobId: string }> =
   lost: (store, id) => failDesign(store, id, 'The device stopped during this design. Ask for it again.'),
 }
 
-const failedTitle = ({ title }: DesignJobRow) => `Design failed: ${title}`
-const failureTold = (job: DesignJobRow) => `${failedTitle(job)}. ${job.failure}`
-
 /** An agent that has not heard of the failure yet would ask a second time for what is being drawn again. */
 export const takeBackFailure = (store: Store, job: DesignJobRow) =>
   store.run(
-    `DELETE FROM messages WHERE rowid = (SELECT max(rowid) FROM messages
-       WHERE conversation_id = ? AND role = 'User' AND heard = 0 AND user_id IS NULL AND content = ?)`,
+    `DELETE FROM messages WHERE heard = 0 AND id IN (SELECT id FROM conversation_events
+       WHERE conversation_id = ? AND resource_type = 'design' AND resource_id = ?)`,
     job.mission_id,
-    failureTold(job),
+    job.id,
   )
 
 /** Ends a running design; one that was delivered meanwhile stays as it is. */
@@ -46,9 +42,13 @@ export const failDesign = (store: Store, id: string, failure: string, summary = 
     if (!changed) return
     const job = jobById(store, id)
     // The agent that asked for it hears of it with its next turn, which may ask for another one.
-    const initiative = { id: job.mission_id, workspace_id: job.workspace_id }
-    const told = saveForLater(store, initiative, { userId: null, content: failureTold(job) })
-    addEvent(store, initiative, { id: told, type: 'design', title: failedTitle(job), description: summary })
+    tellAgent(
+      store,
+      touch,
+      job.mission_id,
+      { what: 'Design failed', about: aboutDesign(job), text: failure },
+      { goesOn: false, event: { type: 'design', description: summary } },
+    )
     touchDesign(store, touch, job)
     notify(store, touch, job.workspace_id, {
       kind: 'design_failed',

@@ -3,7 +3,7 @@ import { findConversation } from '../conversations/conversation.ts'
 import { Refusal } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
 import { signedIn } from '../trpc.ts'
-import { tellDecision } from '../turns/tell-decision.ts'
+import { tellAgent } from '../turns/tell-agent.ts'
 
 /** The founder put the result in people's hands; from here on the agent watches what comes of it. */
 export const markInitiativeReleased = signedIn
@@ -14,6 +14,6 @@ export const markInitiativeReleased = signedIn
       if (initiative.stage !== 'Verifying')
         throw new Refusal('CONFLICT', 'This initiative is not waiting for its release.')
       store.run(`UPDATE conversations SET stage = 'RollingOut' WHERE id = ?`, initiative.id)
-      tellDecision(store, touch, initiative.id, { title: 'Marked released' })
+      tellAgent(store, touch, initiative.id, { what: 'Marked released' })
     }),
   )

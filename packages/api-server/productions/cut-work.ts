@@ -2,8 +2,8 @@
 import type { VideoDocument } from '@quorvane/operating-contracts'
 import type { DeviceWork } from '../runner/device-work.ts'
 import type { Store, Touch } from '../store/store.ts'
-import { tellDecision } from '../turns/tell-decision.ts'
-import type { RenderRow } from './renders.ts'
+import { tellAgent } from '../turns/tell-agent.ts'
+import { nameOfCut, type RenderRow } from './renders.ts'
 
 /** One that ends the application each time must not do so for ever. */
 const MOST_TRIES = 3
@@ -52,7 +52,8 @@ export const failCut = (store: Store, id: string, error: string) =>
   })
 
 /** Its agent goes on from here; while the run is paused, the words wait. */
-export function tellRun(store: Store, touch: Touch, cut: RenderRow, title: string, description: string) {
-  tellDecision(store, touch, cut.run_id, { title, description })
+export function tellRun(store: Store, touch: Touch, cut: RenderRow, what: string, text: string) {
+  const about = { kind: 'cut' as const, id: cut.id, name: nameOfCut(cut) }
+  tellAgent(store, touch, cut.run_id, { what, about, text })
   touchCut(touch, cut)
 }

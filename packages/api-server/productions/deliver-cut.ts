@@ -1,4 +1,3 @@
-import type { VideoDocument } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { registerUpload } from '../media/upload-media.ts'
 import { Refusal } from '../refusal.ts'
@@ -6,7 +5,7 @@ import { owned } from '../store/owned.ts'
 import { fieldOf, idOf } from '../store/record-id.ts'
 import { signedIn } from '../trpc.ts'
 import { tellRun } from './cut-work.ts'
-import type { RenderRow } from './renders.ts'
+import { nameOfCut, type RenderRow } from './renders.ts'
 
 /**
  * The device sent the film to /upload; here it enters the library. A delivery may be repeated, and one of a device that
@@ -19,9 +18,8 @@ export const deliverRunnerCut = signedIn
       const cut = owned<RenderRow>(store, account.id, 'creative_renders', executionId)
       if (cut.status === 'ready') return
       if (cut.status === 'failed') throw new Refusal('CONFLICT', 'This cut is no longer waited for.')
-      const { title } = JSON.parse(cut.document) as VideoDocument
       const film = registerUpload(store, touch, cut.workspace_id, {
-        title: title || 'Untitled video',
+        title: nameOfCut(cut),
         storageKey,
         description: 'Final cut of a production',
       })

@@ -1,4 +1,5 @@
 // Cuts of a run's candidates. A device renders them; the film enters the library like any other.
+import type { VideoDocument } from '@quorvane/operating-contracts'
 import type { Store } from '../store/store.ts'
 import type { CreativeRender } from './records.ts'
 
@@ -19,6 +20,9 @@ export interface RenderRow {
   tries: number
   created_at: string
 }
+
+export const nameOfCut = ({ document }: Pick<RenderRow, 'document'>) =>
+  (JSON.parse(document) as VideoDocument).title || 'Untitled video'
 
 export const rendersOf = (store: Store, runId: string): CreativeRender[] =>
   store.all<RenderRow>('SELECT * FROM creative_renders WHERE run_id = ? ORDER BY rowid', runId).map(row => ({

@@ -1,6 +1,6 @@
 import { sameClockIn } from '@quorvane/operating-contracts'
 import type { Follower } from '../happenings/happening.ts'
-import { tellDecision } from '../turns/tell-decision.ts'
+import { tellAgent } from '../turns/tell-agent.ts'
 import { changeState, type ProgramRow } from './program.ts'
 
 export const programFollower = {
@@ -23,12 +23,12 @@ export const programFollower = {
     rejected(store, touch, { id, reason }) {
       const slot = store.get<{ run_id: string }>('SELECT run_id FROM program_slots WHERE post_id = ?', id)
       if (slot)
-        tellDecision(
+        tellAgent(
           store,
           touch,
           slot.run_id,
-          { title: 'Rejected: the post of this film', description: reason },
-          false,
+          { what: 'Rejected', about: { kind: 'post', id, name: 'the post of this film' }, text: reason },
+          { goesOn: false },
         )
     },
   },

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { UNTITLED_CASE } from '../case-heading.ts'
-import { defineAction } from './action-definition.ts'
+import { defineAction, recordOf, wordsOf } from './action-definition.ts'
 
 export const caseCommandSchema = z.discriminatedUnion('kind', [
   z.strictObject({ kind: z.literal('send_reply'), content: z.string().trim().min(1).max(20_000) }),
@@ -26,6 +26,7 @@ export const caseAction = defineAction({
   risk: 'Write',
   name: 'a support action',
   payload,
+  subject: stored => wordsOf(recordOf(stored.toolInput).caseTitle),
   title(stored) {
     const { data } = payload.safeParse(stored)
     if (!data) return 'Support action'

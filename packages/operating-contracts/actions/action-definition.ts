@@ -17,6 +17,8 @@ export interface ActionDefinition<Payload extends z.ZodType = z.ZodType, Type ex
   revisable?: true
   /** Everything that an approval covers: the founder is shown exactly this. */
   payload: Payload
+  /** What tells one such action from others of its kind; it must read any payload. */
+  subject?(payload: StoredPayload): string | null
   /** The one-line name of one such action; it must read any payload. */
   title(payload: StoredPayload, initiativeTitle: string | null): string
   /** Why it is proposed or what it holds, where that isn't the payload's `reason`; it too must read any payload. */

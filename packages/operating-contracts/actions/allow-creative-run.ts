@@ -8,6 +8,7 @@ export const allowRunAction = defineAction({
   risk: 'Authorize',
   name: 'a production allowance',
   payload: z.object({ allowance: creativeAllowance, runTitle: z.string() }),
+  subject: ({ runTitle }) => wordsOf(runTitle),
   title: stored => `Allow spending — ${wordsOf(recordOf(stored).runTitle) ?? 'Untitled'}`,
   effect({ allowance: { maxCostCents, maxAttempts } }) {
     const most = `up to ${money(maxCostCents, 'USD')} on ${counted(maxAttempts, 'video')}`

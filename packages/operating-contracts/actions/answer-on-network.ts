@@ -23,6 +23,7 @@ export const answerAction = defineAction({
       z.object({ kind: z.literal('private'), postId: z.string(), commentId: z.string() }),
     ]),
   }),
+  subject: ({ to }) => wordsOf(to),
   title: stored => `Answer — ${wordsOf(recordOf(stored).to) ?? 'a thread'}`,
   effect: ({ platform, to }) => `Approving sends this answer to ${to} on ${socialPlatformName(platform)}.`,
 })

@@ -25,6 +25,7 @@ export const changePlanAction = defineAction({
     /** Titles of the tasks that the edits name by their ids. */
     titles: z.record(z.string(), z.string()),
   }),
+  subject: ({ summary }) => wordsOf(summary),
   title: (payload, initiativeTitle) => `Review plan change — ${initiativeName(payload, initiativeTitle)}`,
   detail: payload =>
     `${counted(listOf(payload.edits).length, 'task change')} · ${wordsOf(payload.summary) ?? ''}`,

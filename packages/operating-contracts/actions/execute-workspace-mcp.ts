@@ -6,6 +6,10 @@ export const operationAction = defineAction({
   risk: 'Critical',
   name: 'a business operation',
   payload: operationActionSchema,
+  subject(payload) {
+    const { data } = operationActionSchema.safeParse(payload)
+    return data ? `${data.preparation.definition.contract.title}: ${data.preparation.target.label}` : null
+  },
   title(payload) {
     const operation = operationActionSchema.safeParse(payload)
     return operation.success ? operation.data.preparation.definition.contract.title : 'Business operation'

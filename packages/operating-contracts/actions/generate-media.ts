@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { mediaGenerationQuote, mediaGenerationRequest } from '../creative/generation.ts'
 import { money } from '../money.ts'
-import { defineAction, recordOf } from './action-definition.ts'
+import { defineAction, recordOf, wordsOf } from './action-definition.ts'
 
 const named = z.object({ request: z.object({ title: z.string().min(1) }) })
 
@@ -10,6 +10,7 @@ export const generateMediaAction = defineAction({
   risk: 'Spend',
   name: 'a generated video',
   payload: z.object({ request: mediaGenerationRequest, quote: mediaGenerationQuote }),
+  subject: stored => wordsOf(recordOf(stored.request).title),
   title(stored) {
     const { data } = named.safeParse(stored)
     return `Review video — ${data?.request.title ?? 'Untitled'}`

@@ -36,6 +36,16 @@ export const payloadOf = <Kind extends ActionKind>({ type, payload }: Action, ki
 /** What kind of thing is decided, for the middle of a sentence. */
 export const actionName = (type: string) => definitionOf(type)?.name ?? `“${type.replaceAll('_', ' ')}”`
 
+const LONGEST_SUBJECT = 100
+
+/** One action among others of its kind, for the middle of a sentence: a Build “Prices”. */
+export function actionReference(type: string, payload: StoredPayload): string {
+  const [line = ''] = definitionOf(type)?.subject?.(payload)?.trim().split('\n') ?? []
+  const letters = [...line]
+  const subject = letters.length > LONGEST_SUBJECT ? `${letters.slice(0, LONGEST_SUBJECT).join('')}…` : line
+  return subject ? `${actionName(type)} “${subject}”` : actionName(type)
+}
+
 export const isRevisable = (type: string) => definitionOf(type)?.revisable === true
 
 /** What an approval of this very payload does; null where its card must show that in another way. */

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { platformNames, postIntentSchema, zonedDateTime } from '../social/posts.ts'
-import { defineAction } from './action-definition.ts'
+import { defineAction, recordOf, wordsOf } from './action-definition.ts'
 
 const payload = z.object({
   postId: z.string(),
@@ -23,6 +23,7 @@ export const publishPostAction = defineAction({
   risk: 'Write',
   name: 'a social post',
   payload,
+  subject: stored => wordsOf(recordOf(stored.intent).text),
   title(stored) {
     const { data } = named.safeParse(stored)
     return `Post to ${platformNames(data?.intent.destinations ?? []) || 'social'}`

@@ -49,6 +49,7 @@ export const runAdAction = defineAction({
     currency: z.string(),
     reason: z.string().nullable(),
   }),
+  subject: ({ labels }) => wordsOf(recordOf(labels).name),
   title: payload => adActionTitle(payload) ?? 'Ad',
   effect({ intent, maxSpendCents, currency }) {
     const most = `It can spend ${money(maxSpendCents, currency)} at most until it ends.`

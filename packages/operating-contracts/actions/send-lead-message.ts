@@ -32,6 +32,7 @@ export const leadMessageAction = defineAction({
     draftId: z.string(),
     letter: z.union([email, directMessage]),
   }),
+  subject: ({ letter }) => wordsOf(recordOf(letter).to),
   title: ({ letter }) => `Message — ${wordsOf(recordOf(letter).to) ?? 'a lead'}`,
   effect: ({ letter: { to } }) => `Approving sends this message to ${to}.`,
 })

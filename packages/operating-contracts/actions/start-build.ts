@@ -15,6 +15,7 @@ export const startBuildAction = defineAction({
     /** The approved design to build against, where the proposal names one. */
     design: z.object({ id: z.string(), title: z.string() }).optional(),
   }),
+  subject: ({ title }) => wordsOf(title),
   title: payload => `Build — ${wordsOf(payload.title) ?? 'Untitled'}`,
   // Its brief says it all.
   detail: () => '',

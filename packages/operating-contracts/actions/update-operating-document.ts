@@ -15,6 +15,7 @@ export const changeRuleAction = defineAction({
     before: z.string(),
     after: z.string(),
   }),
+  subject: ({ title }) => wordsOf(title),
   title: payload => `Review rule change — ${wordsOf(payload.title) ?? wordsOf(payload.slug) ?? 'Untitled'}`,
   effect: ({ title, scope, archive }) =>
     `Approving ${archive ? `takes the guidance “${title}” away from agents` : `gives agents this new text of “${title}”`} from their next turn on, in ${scope === 'account' ? 'all your companies' : 'this company'}.`,

@@ -32,7 +32,9 @@ export const decisionCases: CasesOf<typeof decisionFollower> = {
       const { run } = await stage.mission()
       const { turn } = await stage.founder.claimRunnerWork({ executionId: run!.id, deviceId: 'sample' })
       const told = turn!.messages.map(({ content }) => content)
-      expect(told).toContain('Rejected: a Build. The initiative was closed.')
+      expect(told).toContainEqual(
+        expect.stringMatching(/^Rejected: a Build “.+” \(proposal .+\)\. The initiative was closed\.$/),
+      )
     },
   },
   discussion: {

@@ -72,7 +72,7 @@ export const programCases: CasesOf<typeof programFollower> = {
       await stage.founder.resumeCreativeRun({ ...stage, runId: run_id, expectedRevision: 0 })
       const { run } = await stage.mission(run_id)
       const { turn } = await stage.founder.claimRunnerWork({ executionId: run!.id, deviceId: 'sample' })
-      expect(turn!.messages[0]!.content).toBe('Rejected: the post of this film. Too loud.')
+      expect(turn!.messages[0]!.content).toBe('Rejected: the post of this film (post p). Too loud.')
     },
   },
   initiative: {

@@ -1,0 +1,68 @@
+import { type About, mention } from '../conversations/about.ts'
+import { type ConversationRow, conversationById, isClosed } from '../conversations/conversation.ts'
+import { addEvent, type NewEvent } from '../conversations/events.ts'
+import { roomOf } from '../conversations/room.ts'
+import type { Store, Touch } from '../store/store.ts'
+import { wasStopped } from './current-run.ts'
+import { openRun, saveForLater, speak } from './speak.ts'
+import { touchConversation } from './touch-conversation.ts'
+
+export interface News {
+  /** What became of it: "Approved", "Task changed". */
+  what: string
+  /** Absent where that is the conversation itself. */
+  about?: About
+  text?: string | null | undefined
+}
+
+interface Telling {
+  /** Whether it is a reason to take a turn, or only to be heard with the next one. */
+  goesOn?: boolean
+  /** What set off the turn that it begins. */
+  trigger?: string
+  /** How the stream shows it, where that isn't as a decision about the record itself. */
+  event?: Partial<Omit<NewEvent, 'id' | 'title'>>
+}
+
+/**
+ * Tells an agent what became of a record, so that it goes on from there; or, where there is nothing to go on with,
+ * whenever its next turn begins. The stream shows it once, as an event that keeps which record it is about.
+ */
+export function tellAgent(
+  store: Store,
+  touch: Touch,
+  conversationId: string,
+  news: News,
+  { goesOn = true, trigger = 'decision', event }: Telling = {},
+) {
+  const conversation = conversationById(store, conversationId)
+  const said = { userId: null, content: worded(news) }
+  const id =
+    goesOn && !rests(store, conversation)
+      ? speak(store, touch, conversation.id, said, trigger)
+      : saveForLater(store, conversation, said)
+  addEvent(store, conversation, { ...eventOf(news), ...event, id })
+  touchConversation(store, touch, conversation)
+}
+
+/** As the agent reads it. What takes several lines stands by itself. */
+function worded({ what, about, text }: News) {
+  const title = about ? `${what}: ${mention(about)}` : what
+  return text ? `${title}${text.includes('\n') ? '\n\n' : '. '}${text}` : title
+}
+
+/** As the founder reads it. */
+export const eventOf = ({ what, about, text }: News): NewEvent => ({
+  type: 'approval',
+  title: about ? `${what}: ${about.name}` : what,
+  description: text,
+  resourceType: about?.kind.toLowerCase(),
+  resourceId: about?.id,
+})
+
+/** What the founder ended, stopped or switched off is taken up again by nothing but their own words. */
+export const rests = (store: Store, conversation: ConversationRow) =>
+  !openRun(store, conversation.id) &&
+  (isClosed(conversation) ||
+    wasStopped(store, conversation.id) ||
+    !!roomOf(conversation.kind).isOff?.(store, conversation))
