@@ -12,7 +12,8 @@ const MOST_MESSAGES = 8
 const LONGEST_MESSAGE = 8000
 const MOST_FOREIGN_CHANGES = 40
 
-export function authorPrompt(input: CreatorInput): string {
+/** A session that begins anew knows nothing of the turns before it. */
+export function authorPrompt(input: CreatorInput, { isNewSession = false } = {}): string {
   const { attended = false, turnSeed, history, contextPacket, artifactDesignMd, documents = [] } = input
   const isFannedOut = fansOut(input)
   const images = (input.attachments ?? []).filter(image => attachedImage(image)).length
@@ -20,7 +21,7 @@ export function authorPrompt(input: CreatorInput): string {
     say.ROLE,
     say.AUTHORITY,
     ...(input.allowQuestions ? [say.QUESTION_GUIDANCE] : []),
-    readingParagraph(turnSeed),
+    readingParagraph(turnSeed, isNewSession),
     say.toolsParagraph(isFannedOut),
     ...(input.codeImport ? [isFannedOut ? CODE_IMPORT_FAN_OUT : CODE_IMPORT_SERIAL] : []),
     say.RUNNING_APP,
@@ -42,7 +43,7 @@ export function authorPrompt(input: CreatorInput): string {
     input.instruction,
     ...block('Recent conversation:', historyText(history)),
     ...block('Since your last turn:', turnSeed && turnSeedText(turnSeed)),
-    ...block('Supplied context packet:', turnSeed ? null : contextPacket),
+    ...block('Supplied context packet:', turnSeed && !isNewSession ? null : contextPacket),
     ...block('Supplied artifact DESIGN.md:', artifactDesignMd),
     '',
     attended
@@ -53,13 +54,14 @@ export function authorPrompt(input: CreatorInput): string {
 
 const block = (heading: string, text: string | null | undefined) => (text ? ['', heading, text] : [])
 
-function readingParagraph(seed: TurnSeed | undefined): string {
-  const reading = !seed
-    ? say.READ_EVERYTHING
-    : seed.changedOnDisk?.length
-      ? say.READ_FOREIGN_CHANGES
-      : say.READ_WHAT_IS_NEEDED
-  return `${reading} ${say.REFERENCE_WINS}`
+function readingParagraph(seed: TurnSeed | undefined, isNewSession: boolean): string {
+  const hasForeignChanges = seed?.changedOnDisk?.length
+  return [
+    ...(!seed || isNewSession ? [say.READ_EVERYTHING] : []),
+    ...(hasForeignChanges ? [say.READ_FOREIGN_CHANGES] : []),
+    ...(seed && !isNewSession && !hasForeignChanges ? [say.READ_WHAT_IS_NEEDED] : []),
+    say.REFERENCE_WINS,
+  ].join(' ')
 }
 
 const historyText = (history: CreatorInput['history']): string =>

@@ -6,7 +6,7 @@ import * as runtime from '@quorvane/native-runtime'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { startTestAgents, type TestAgents } from '../../../native-runtime/testing/test-agents.ts'
 import type { PreviewResult } from '../../preview/preview.ts'
-import type { CreatorEvent, CreatorInput, NativeCreatorDeps } from '../creator.ts'
+import type { CreatorEvent, CreatorInput, NativeCreatorDeps, TurnSeed } from '../creator.ts'
 import { runNativeCreator } from './run-native-creator.ts'
 
 const PICTURE = 'data:image/png;base64,iVBORw0KGgo='
@@ -70,8 +70,6 @@ function run(input: Partial<CreatorInput>, more: Partial<NativeCreatorDeps> = {}
 }
 
 const file = (name: string) => path.join(tree, name)
-const remembered = () =>
-  readdirSync(path.join(project, 'native-author')).filter(name => name.startsWith('session-'))
 const trace = () => {
   const folder = path.join(project, 'native-author')
   return readdirSync(folder)
@@ -172,16 +170,26 @@ describe.each(MODELS)('%s', modelId => {
     expect(await run({ modelId, instruction: 'Go on' }).result).toMatchObject({ message: 'Finished.' })
   })
 
-  test('starts afresh once the session to resume is gone', async () => {
+  test('starts afresh at once where the session to resume is gone', async () => {
     const sessionId = '0199f0a0-1111-7222-8333-444455556666'
     mkdirSync(path.join(project, 'native-author'))
     const record = path.join(project, 'native-author', `session-${modelId.replace(':', '_')}.json`)
     writeFileSync(record, JSON.stringify({ modelId, sessionId, updatedAt: '' }))
-    await expect(run({ modelId }).result).rejects.toThrow()
-    expect(remembered()).toEqual([])
+    const turnSeed: TurnSeed = {
+      changedPaths: [],
+      pageIds: [],
+      lastReviewStatus: 'passed',
+      lastReviewSummary: null,
+    }
     agents.model.on('Design a home screen', { say: 'A fresh start.' })
-    expect(await run({ modelId }).result).toMatchObject({ message: 'A fresh start.' })
-    expect(remembered()).toHaveLength(1)
+    const fresh = run({ modelId, turnSeed, contextPacket: 'We sell tea.' })
+    expect(await fresh.result).toMatchObject({ message: 'A fresh start.' })
+    const told = agents.model.heard[0]!.said.join()
+    expect(told).toContain('We sell tea.')
+    expect(told).not.toContain('as you left it')
+    agents.model.on('Make it warmer', { say: 'Warmer now.' })
+    await run({ modelId, instruction: 'Make it warmer', turnSeed }).result
+    expect(agents.model.heard.at(-1)!.said.join()).toContain('Design a home screen')
   })
 
   test('says when the installed tool is too old', async () => {

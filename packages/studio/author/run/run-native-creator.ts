@@ -37,8 +37,7 @@ export async function runNativeCreator(input: CreatorInput, deps: NativeCreatorD
   const session = sessionMemory(sessionFolder, input.modelId)
   const resumed = session.read()
   const trace = openTrace(traceFolder, startedAt)
-  const reading = newReading()
-  const context: ReadingContext = { reading, root, trace, session, onEvent }
+  let reading = newReading()
 
   let isCancelled = input.signal?.aborted ?? false
   let agent: AgentProcess | undefined
@@ -80,36 +79,40 @@ export async function runNativeCreator(input: CreatorInput, deps: NativeCreatorD
     trace.hide(server.token)
     const provider = await runtime.withholdKey(provided)
     cleanUps.push(() => provider.close())
-    const command = buildCommand({
-      modelId: input.modelId,
-      reasoningEffort: input.reasoningEffort,
-      workspaceRoot: root,
-      sessionId: resumed,
-      prompt: task?.prompt ?? authorPrompt(input),
-      guidance: task?.guidance,
-      attended: input.attended === true,
-      fanOut: !task && fansOut(input),
-      server,
-      tools,
-      runtime,
-    })
-    assertNotCancelled()
+    const runSession = async (sessionId: string | undefined) => {
+      const command = buildCommand({
+        modelId: input.modelId,
+        reasoningEffort: input.reasoningEffort,
+        workspaceRoot: root,
+        sessionId,
+        prompt: task?.prompt ?? authorPrompt(input, { isNewSession: !sessionId }),
+        guidance: task?.guidance,
+        attended: input.attended === true,
+        fanOut: !task && fansOut(input),
+        server,
+        tools,
+        runtime,
+      })
+      assertNotCancelled()
 
-    agent = startAgentProcess(runtime, cli, {
-      ...command,
-      env: { ...command.env, ...provider.environment },
-      cwd: root,
-    })
-    for await (const line of agent.lines) await readLine(line, engine === 'codex', context)
-    const end = await agent.ended
-    const wanted = { engine, cliModel, resumed, hasQuestions: questions() !== undefined }
-    const failure = failureOf(reading, end, wanted)
-    if (isCancelled) throw new Error('Native Studio author was cancelled')
-    if (failure) {
-      // The session is gone: without its record the next turn starts afresh.
-      if (resumed && !reading.sessionId && end.kind === 'ended' && !isOutdated(end)) await session.drop()
-      throw new Error(failure)
+      reading = newReading()
+      agent = startAgentProcess(runtime, cli, {
+        ...command,
+        env: { ...command.env, ...provider.environment },
+        cwd: root,
+      })
+      const context: ReadingContext = { reading, root, trace, session, onEvent }
+      for await (const line of agent.lines) await readLine(line, engine === 'codex', context)
+      const end = await agent.ended
+      if (isCancelled) throw new Error('Native Studio author was cancelled')
+      const wanted = { engine, cliModel, resumed: sessionId, hasQuestions: questions() !== undefined }
+      return { end, failure: failureOf(reading, end, wanted) }
     }
+    const { end, failure } = await runSession(resumed)
+    // Tools clear their old sessions, and find none once the folder has moved.
+    const isGone = resumed && !reading.sessionId && end.kind === 'ended' && !isOutdated(end)
+    const failed = isGone ? (await runSession(undefined)).failure : failure
+    if (failed) throw new Error(failed)
     if (!sameSnapshot(contextBefore, contextSnapshot(root)))
       throw new Error('Studio context files are read-only.')
 

@@ -1,6 +1,6 @@
 // The tool's own session of each model, which the project's next turn goes on with.
 import { randomUUID } from 'node:crypto'
-import { rename, rm, writeFile } from 'node:fs/promises'
+import { rename, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import { isRecord } from '@shared/studio/record.ts'
 import { jsonText, readJson } from '../../workspace/files/json.ts'
@@ -8,7 +8,6 @@ import { jsonText, readJson } from '../../workspace/files/json.ts'
 export interface SessionMemory {
   read(): string | undefined
   save(sessionId: string): Promise<void>
-  drop(): Promise<void>
 }
 
 export function sessionMemory(folder: string, modelId: string): SessionMemory {
@@ -25,6 +24,5 @@ export function sessionMemory(folder: string, modelId: string): SessionMemory {
       await writeFile(temporary, jsonText(record), { flag: 'wx', mode: 0o600 })
       await rename(temporary, file)
     },
-    drop: () => rm(file, { force: true }),
   }
 }
