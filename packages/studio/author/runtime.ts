@@ -35,6 +35,8 @@ export interface AuthorRuntime {
   ): Promise<{ environment: AuthorEnvironment; close(): Promise<void> }>
   /** Answers the tool's executable, or fails with a sentence for the founder. */
   assertNativeRuntimeReady(engine: AuthorEngine, environment: AuthorEnvironment): Promise<{ cli: string }>
+  /** What Codex and its commands must see of the disk besides the working tree: programs alone. */
+  codexToolFolders(cli: string, environment: AuthorEnvironment): Promise<string[]>
   /** Starts the processes of one run, and ends whatever is left of them. */
   turnProcesses(): {
     start(

@@ -6,6 +6,7 @@ import { readableFolders } from '../attachments.ts'
 import { CODEX_CONTEXT_WINDOW_TOKENS, NATIVE_COMPACT_WINDOW_TOKENS } from '../context-windows.ts'
 import { type PreparedTurn, serverName } from '../engine-run.ts'
 import { foldersAbove } from './mount-points.ts'
+import { toolFolders } from './tool-folders.ts'
 
 export const PERMISSIONS = 'quorvane'
 
@@ -88,25 +89,4 @@ async function visibleFiles(turn: PreparedTurn) {
     },
     ...Object.fromEntries(turn.closed.flatMap(closedAs).map(place => [place, 'deny'])),
   }
-}
-
-/** Where Codex itself and the programs on the search path are installed; never what lies in a home folder at large. */
-async function toolFolders({ environment, processes }: PreparedTurn) {
-  // Through whatever links and starters: the sandbox calls Codex itself.
-  const own = (await processes.programs()).filter(program => path.basename(program).startsWith('codex'))
-  const bins = (environment.PATH ?? '').split(path.delimiter)
-  return [...new Set([...own.map(path.dirname), ...bins.flatMap(installation)])]
-}
-
-/** A package needs those that it was installed with, and `bin` what lies beside it. */
-function installation(folder: string) {
-  const home = os.homedir()
-  if (folder === home) return []
-  const packages = `${path.sep}node_modules${path.sep}`
-  const end = folder.lastIndexOf(packages)
-  if (end >= 0) return [folder.slice(0, end + packages.length - 1)]
-  const beside = path.dirname(folder)
-  // Beside `~/.cargo/bin` or `~/.local/bin` lie keys, too.
-  const isPrivate = beside === home || path.dirname(beside) === home || beside === path.parse(folder).root
-  return path.basename(folder) === 'bin' && !isPrivate ? [beside] : [folder]
 }

@@ -20,6 +20,7 @@ const command = (request: Partial<CommandRequest> = {}) =>
     attended: true,
     fanOut: false,
     server: { url: 'http://127.0.0.1:1/mcp', token: 'SECRET' },
+    toolFolders: ['/usr/lib/codex'],
     tools: [tool('render_workspace'), tool('delete_workspace', false), tool('search_repository')],
     runtime: {
       safeEnvironment: () => ({ PATH: '/bin' }),
@@ -50,13 +51,12 @@ test('starts Codex in its sandbox, with approved tools', () => {
       'model_reasoning_effort="xhigh"',
       'model_auto_compact_token_limit=100',
       'model_context_window=200',
-      'sandbox_workspace_write.network_access=false',
+      'default_permissions="quorvane"',
+      'permissions={quorvane={filesystem={":minimal"="read","/usr/lib/codex"="read",":project_roots"={"."="write"}}}}',
       'mcp_servers.quorvane={url="http://127.0.0.1:1/mcp",bearer_token_env_var="QUORVANE_NATIVE_PLANNER_MCP_TOKEN",tools={"render_workspace"={approval_mode="auto"},"delete_workspace"={approval_mode="approve"},"search_repository"={approval_mode="auto"}}}',
     ]),
   )
-  expect(args.slice(-7)).toEqual([
-    ...['--color', 'never', '--sandbox', 'workspace-write', '--cd', '/tree', '-'],
-  ])
+  expect(args.slice(-5)).toEqual(['--color', 'never', '--cd', '/tree', '-'])
   expect(input).toBe('GUIDANCE\n\nPROMPT')
   expect(env).toEqual({ PATH: '/bin', GIT_DIR: '/dev/null', QUORVANE_NATIVE_PLANNER_MCP_TOKEN: 'SECRET' })
   expect(args.join()).not.toContain('simulator')
@@ -65,7 +65,7 @@ test('starts Codex in its sandbox, with approved tools', () => {
   expect(resumed.args.slice(0, 3)).toEqual(['exec', 'resume', '--ignore-user-config'])
   expect(resumed.args.slice(-2)).toEqual(['S', '-'])
   expect(resumed.args.join()).toContain(',tools={}}')
-  expect(resumed.args.join()).not.toMatch(/--color|--sandbox|--cd/)
+  expect(resumed.args.join()).not.toMatch(/--color|--cd/)
   expect(resumed.input).toBe('PROMPT')
 })
 

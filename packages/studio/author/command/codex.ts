@@ -32,6 +32,18 @@ function simulatorConfig(): string {
   })}`
 }
 
+const PERMISSIONS = 'quorvane'
+
+/** Codex's own sandboxes let commands read the whole disk, the founder's keys included. */
+function permissionsConfig(toolFolders: readonly string[]): string {
+  const readable = [':minimal', ...toolFolders].map(place => [json(place), json('read')])
+  const filesystem = table({
+    ...Object.fromEntries(readable),
+    [json(':project_roots')]: table({ '"."': json('write') }),
+  })
+  return `permissions=${table({ [PERMISSIONS]: table({ filesystem }) })}`
+}
+
 export function codexCommand(request: ResolvedRequest): NativeCommand {
   const { runtime, sessionId, prompt, guidance, env } = request
   const settings = Object.entries({
@@ -49,11 +61,9 @@ export function codexCommand(request: ResolvedRequest): NativeCommand {
     'features.skill_search': false,
     // The connectors of the founder's account.
     'features.apps': false,
-    sandbox_mode: 'workspace-write',
-    'sandbox_workspace_write.network_access': false,
-    'sandbox_workspace_write.exclude_tmpdir_env_var': true,
-    'sandbox_workspace_write.exclude_slash_tmp': true,
+    default_permissions: PERMISSIONS,
   }).map(([key, value]) => `${key}=${json(value)}`)
+  settings.push(permissionsConfig(request.toolFolders))
   settings.push(codexMcpConfig(request.server.url, request.tools))
   if (process.platform === 'darwin') settings.push(simulatorConfig())
 
@@ -64,10 +74,7 @@ export function codexCommand(request: ResolvedRequest): NativeCommand {
   return sessionId
     ? { args: ['exec', 'resume', ...shared, sessionId, '-'], env, input: prompt }
     : {
-        args: [
-          ...['exec', ...shared, '--color', 'never', '--sandbox', 'workspace-write'],
-          ...['--cd', request.workspaceRoot, '-'],
-        ],
+        args: [...['exec', ...shared, '--color', 'never', '--cd', request.workspaceRoot, '-']],
         env,
         input: `${guidance}\n\n${prompt}`,
       }

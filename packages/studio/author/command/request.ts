@@ -24,6 +24,8 @@ export interface CommandRequest {
   fanOut: boolean
   server: Pick<AuthorToolServer, 'url' | 'token'>
   tools: readonly HostTool[]
+  /** Folders of programs, for an engine whose sandbox hides all that isn't named. */
+  toolFolders: readonly string[]
   runtime: Pick<
     AuthorRuntime,
     'safeEnvironment' | 'NATIVE_COMPACT_WINDOW_TOKENS' | 'CODEX_CONTEXT_WINDOW_TOKENS'

@@ -310,6 +310,29 @@ test('keeps the context safe from an author with a shell', async () => {
   expect(readFileSync(file('.quorvane/context/TOKENS.md'), 'utf8')).toBe('# Tokens')
 })
 
+test('shows an author with a shell nothing but its workspace, also when it goes on', async () => {
+  const modelId = MODELS[1][0]
+  const secret = path.join(agents.home, 'secret.txt')
+  writeFileSync(secret, 'the founder’s secret')
+  writeFileSync(file('notes.txt'), 'notes of the design')
+  const look = [
+    { run: `cat '${secret}'; cat '${agents.home}/.codex/auth.json'` },
+    { run: `cat notes.txt; node -p '"runs " + (40 + 2)'; touch '${project}/outside' /tmp/outside` },
+    { run: `node -e 'fetch("${agents.model.url}").then(() => console.log("is on" + "line"))'` },
+    { run: 'echo made > made.txt' },
+  ]
+  for (const instruction of ['Look around', 'Look again']) {
+    agents.model.on(instruction, ...look, { say: 'Done.' })
+    expect(await run({ modelId, instruction }).result).toMatchObject({ message: 'Done.' })
+    const results = agents.model.heard.at(-1)!.results.join('\n')
+    expect(results).toContain('notes of the design')
+    expect(results).toContain('runs 42')
+    expect(results).not.toMatch(/the founder’s secret|access_token|is online/)
+    expect(existsSync(file('made.txt'))).toBe(true)
+    expect(existsSync(path.join(project, 'outside'))).toBe(false)
+  }
+})
+
 test('runs another task with its own words and without design tools', async () => {
   agents.model.on('Read the theme', { say: 'Read.' })
   const task = { prompt: 'Read the theme', guidance: 'You read themes.' }

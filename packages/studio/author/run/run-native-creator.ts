@@ -79,6 +79,8 @@ export async function runNativeCreator(input: CreatorInput, deps: NativeCreatorD
     trace.hide(server.token)
     const provider = await runtime.withholdKey(provided)
     cleanUps.push(() => provider.close())
+    const toolFolders =
+      engine === 'codex' ? await runtime.codexToolFolders(cli, runtime.safeEnvironment()) : []
     const runSession = async (sessionId: string | undefined) => {
       const command = buildCommand({
         modelId: input.modelId,
@@ -91,6 +93,7 @@ export async function runNativeCreator(input: CreatorInput, deps: NativeCreatorD
         fanOut: !task && fansOut(input),
         server,
         tools,
+        toolFolders,
         runtime,
       })
       assertNotCancelled()

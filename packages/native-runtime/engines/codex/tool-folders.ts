@@ -1,0 +1,46 @@
+// What Codex's commands need to see of the disk besides their working folder.
+import os from 'node:os'
+import path from 'node:path'
+import type { Environment } from '../../environment.ts'
+import type { PreparedTurn } from '../engine-run.ts'
+import { turnProcesses } from '../processes.ts'
+import { introduce, startAppServer } from './app-server.ts'
+
+/** Where Codex itself and the programs on the search path are installed; never what lies in a home folder at large. */
+export async function toolFolders({
+  environment,
+  processes,
+}: Pick<PreparedTurn, 'environment' | 'processes'>) {
+  // Through whatever links and starters: the sandbox calls Codex itself.
+  const own = (await processes.programs()).filter(program => path.basename(program).startsWith('codex'))
+  const bins = (environment.PATH ?? '').split(path.delimiter)
+  return [...new Set([...own.map(path.dirname), ...bins.flatMap(installation)])]
+}
+
+/** A package needs those that it was installed with, and `bin` what lies beside it. */
+function installation(folder: string) {
+  const home = os.homedir()
+  if (folder === home) return []
+  const packages = `${path.sep}node_modules${path.sep}`
+  const end = folder.lastIndexOf(packages)
+  if (end >= 0) return [folder.slice(0, end + packages.length - 1)]
+  const beside = path.dirname(folder)
+  // Beside `~/.cargo/bin` or `~/.local/bin` lie keys, too.
+  const isPrivate = beside === home || path.dirname(beside) === home || beside === path.parse(folder).root
+  return path.basename(folder) === 'bin' && !isPrivate ? [beside] : [folder]
+}
+
+/** The same for a run whose settings must be there before it starts: Codex tells its place only while it runs. */
+export async function codexToolFolders(cli: string, environment: Environment): Promise<string[]> {
+  const processes = turnProcesses()
+  const place = { cli, folder: os.tmpdir(), environment, processes }
+  const server = startAppServer(place, { hear() {}, answer: async () => ({}) })
+  try {
+    // One that can't start says so in the run itself.
+    await introduce(server).catch(() => {})
+    return await toolFolders(place)
+  } finally {
+    server.close()
+    await processes.end()
+  }
+}
