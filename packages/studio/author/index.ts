@@ -16,6 +16,7 @@ export {
   resolveStudioEffort,
 } from './models.ts'
 export { studioQuestionFormText } from './question-form.ts'
+export { readyStudioModel } from './ready-model.ts'
 export { runNativeCreator } from './run/run-native-creator.ts'
 export type { AuthorEngine, AuthorRuntime, HostTool, RepositoryRow, RepositoryRuntime } from './runtime.ts'
 export { copyStudioRepositoryAsset, type Repositories } from './tools/repository-asset.ts'

@@ -42,6 +42,12 @@ test('a design goes on where its hand-off stands, and is rebuilt where that is g
   })
 })
 
+test('a design is made by whoever is ready for it', async () => {
+  const studio = studioWithAuthor(TEA)
+  await run(studio, { model: 'codex:gpt-6.2-sol' })
+  expect(studio.asked[0]?.modelId).toBe('codex:gpt-6.2-sol')
+})
+
 test('a long screen is pictured whole in its own window: for the hand-off, rebuilt from it, and as a PNG', async () => {
   const { runAuthor, asked } = scriptedAuthor(TEA, {
     files: { 'screens/Tea.tsx': 'export default () => <p />' },

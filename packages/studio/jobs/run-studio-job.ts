@@ -1,7 +1,6 @@
 // A design that an initiative asked for, made on this device without anybody at the screen.
 
 import { setTimeout as wait } from 'node:timers/promises'
-import { STUDIO_DEFAULT_MODEL } from '@shared/studio/default-model.ts'
 import { failureReasons } from '@shared/studio/failure-reasons.ts'
 import { designRequestId, type GenerationRequest } from '@shared/studio/generation.ts'
 import { reviewWords } from '@shared/studio/review-words.ts'
@@ -27,6 +26,8 @@ export interface StudioJob {
 
 export interface StudioJobContext {
   job: { title: string; prompt: string; referenceContext?: string }
+  /** Who designs; the usual model unless given. */
+  model?: string
   /** The hand-off that the design goes on from. */
   previous: PreviousHandoff | null
   /** The request that it goes on from, whatever came of that. */
@@ -95,10 +96,10 @@ export async function runStudioJob(
       {
         requestId,
         projectId,
-        model: STUDIO_DEFAULT_MODEL,
         instruction: job.prompt,
         hostNote: [job.referenceContext, HOST_NOTE, staysBehind].filter(Boolean).join('\n\n'),
         initiativeVisualRefinement: true,
+        ...(context.model && { model: context.model }),
         ...(context.initiativeContext !== undefined && { initiativeContext: context.initiativeContext }),
         ...(context.companyDesign && { companyDesignContext: context.companyDesign }),
         ...(context.companyContext && { companyContext: context.companyContext }),

@@ -15,14 +15,14 @@ export interface ThemeTask {
 export type ThemeAuthor = (task: ThemeTask) => Promise<void>
 
 export const createThemeAuthor =
-  ({ modelId, runtime }: { modelId: string; runtime: AuthorRuntime }): ThemeAuthor =>
+  ({ model, runtime }: { model(): Promise<string>; runtime: AuthorRuntime }): ThemeAuthor =>
   async ({ root, prompt, guidance, signal }) => {
     await runNativeCreator(
       {
         setId: 'theme',
         workspaceRoot: root,
         instruction: prompt,
-        modelId,
+        modelId: await model(),
         history: [],
         contextPacket: null,
         tokenContextPacket: '',

@@ -50,6 +50,7 @@ export function createDesktopStudioJobs(deps: {
           const { previous, initiativeContext: initiative, ...context } = await api.context()
           return {
             ...context,
+            model: await deps.live.readyModel(services),
             initiativeContext: await initiativePacket(
               initiative,
               services,

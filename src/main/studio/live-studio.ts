@@ -6,7 +6,7 @@ import {
   createStudioHandlers,
   createThemeAuthor,
   createThemeExtractionService,
-  STUDIO_DEFAULT_MODEL,
+  readyStudioModel,
   type StudioHandlers,
 } from '@quorvane/studio'
 import type { NativeRuntime } from '../runner/native-runtime.ts'
@@ -15,10 +15,14 @@ import type { StudioServices } from '../storage/workspace-studio.ts'
 
 export interface LiveStudio extends StudioRuntime {
   handlersFor(services: StudioServices): StudioHandlers
+  /** Who designs for the account where nobody chose. */
+  readyModel(services: StudioServices): Promise<string>
 }
 
 export function createLiveStudio(runtime: NativeRuntime): LiveStudio {
   const live = new Map<StudioServices, StudioHandlers>()
+  const readyModel = ({ accountId }: StudioServices) =>
+    runtime.withDeepSeekAccount(accountId, () => readyStudioModel(runtime))
 
   return {
     handlersFor(services) {
@@ -35,7 +39,7 @@ export function createLiveStudio(runtime: NativeRuntime): LiveStudio {
       const extraction = createThemeExtractionService({
         codebases: () => services.host.codebases(workspaceSlug),
         authority: workspace.themeAuthority,
-        author: createThemeAuthor({ modelId: STUDIO_DEFAULT_MODEL, runtime }),
+        author: createThemeAuthor({ model: () => readyModel(services), runtime }),
         scratchRoot: path.join(services.workspaceRoot, 'studio/theme-runs'),
         now: () => new Date().toISOString(),
         randomId: randomUUID,
@@ -44,6 +48,7 @@ export function createLiveStudio(runtime: NativeRuntime): LiveStudio {
       live.set(services, handlers)
       return handlers
     },
+    readyModel,
     isBusy: () => [...live.values()].some(handlers => handlers.isBusy()),
     async stop() {
       await Promise.all([...live.values()].map(handlers => handlers.stop()))
