@@ -43,23 +43,17 @@ export async function orderOf(
   return { ...common, kind: 'launch', headline, body, linkUrl, callToAction, imageUrl }
 }
 
-/** Another profile may stand at the connection by now, and call other accounts the same. */
+/** Another profile may stand at the connection by now. Accounts are known by their ids: names change. */
 async function requireSamePayer(
   services: Means,
   workspaceId: string,
   { accounts }: OpenPublishing,
-  { labels, currency }: AdPayload,
+  { currency }: AdPayload,
   { accountId, adAccountId }: { accountId: string; adAccountId: string },
 ) {
   const options = await adOptions(services, workspaceId, accountId)
   const payer = options.adAccounts.find(({ id }) => id === adAccountId)
-  const account = accounts.find(({ id }) => id === accountId)
-  if (
-    payer?.name !== labels.adAccount ||
-    !payer.usable ||
-    account?.label !== labels.account ||
-    options.currency !== currency
-  )
+  if (!payer?.usable || !accounts.some(({ id }) => id === accountId) || options.currency !== currency)
     throw new Refusal(
       'CONFLICT',
       'The account that would publish or pay for this ad is not the one that you approved. Propose the ad anew.',

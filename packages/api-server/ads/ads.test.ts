@@ -253,12 +253,12 @@ it('changes, pauses and resumes an ad; spending less is always possible', async 
 })
 
 it.each<[string, () => unknown]>([
-  ['another ad account stands at its id', () => (zernio.ads.payers[0]!.name = 'Private card')],
+  ['another ad account pays for it', () => (zernio.ads.payers[0]!.id = 'private')],
   ['it is paid in another currency', () => (zernio.ads.payers[0]!.currency = 'GBP')],
   [
     'another account publishes it',
     () => {
-      zernio.accounts.accounts[0]!.username = 'Somebody'
+      zernio.accounts.accounts[0]!.id = 'somebody'
       return at.founder.checkZernioConnection({ workspaceId })
     },
   ],
@@ -270,6 +270,18 @@ it.each<[string, () => unknown]>([
     resultSummary: expect.stringContaining('Propose the ad anew'),
   })
   expect(zernio.ads.orders).toEqual([])
+})
+
+it('starts an ad whose accounts were renamed, and says their new names before the founder’s yes', async () => {
+  await propose(launch())
+  zernio.accounts.accounts[0]!.username = 'Havn AB'
+  zernio.ads.payers[0]!.name = 'Company card'
+  await at.founder.checkZernioConnection({ workspaceId })
+  await report()
+  expect(await at.founder.listDecisionQueue(own)).toMatchObject([
+    { payload: { labels: { account: 'Havn AB', adAccount: 'Company card' } } },
+  ])
+  expect((await approve()).dispatch).toMatchObject({ status: 'Executed' })
 })
 
 it.each<[string, Partial<ZernioStandIn['ads']['changes']>, string]>([

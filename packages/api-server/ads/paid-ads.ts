@@ -5,6 +5,7 @@ import { type NetworkAd, readAds, readSpendDays } from '../integrations/zernio/a
 import { Refusal } from '../refusal.ts'
 import { requirePublishing } from '../social/publishing.ts'
 import type { PaidAd } from './figures.ts'
+import { nameAnew } from './name-anew.ts'
 
 export interface Days {
   from: string
@@ -13,6 +14,7 @@ export interface Days {
 
 export async function paidAds(services: Services, workspaceId: string, now: Days, before: Days) {
   const { access, profileId, accounts } = requirePublishing(services, workspaceId)
+  const { store } = services
   const errors = new Set<string>()
   const payers = new Map<string, { accountId: string; adAccountId: string; currency: string }>()
   await Promise.all(
@@ -23,6 +25,9 @@ export async function paidAds(services: Services, workspaceId: string, now: Days
         if (!(cause instanceof Refusal)) throw cause
         errors.add(cause.message)
         return []
+      })
+      store.write(touch => {
+        for (const { id, name } of found) nameAnew(store, touch, workspaceId, { kind: 'adAccount', id, name })
       })
       for (const { id: adAccountId, currency } of found)
         if (currency) payers.set(adAccountId, { accountId, adAccountId, currency })

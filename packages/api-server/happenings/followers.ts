@@ -1,3 +1,4 @@
+import { adFollower } from '../ads/follower.ts'
 import { automationFollower } from '../automations/follower.ts'
 import { buildFollower } from '../builds/follower.ts'
 import { decisionFollower } from '../decisions/follower.ts'
@@ -6,6 +7,7 @@ import { observationFollower } from '../observations/follower.ts'
 import { productionFollower } from '../productions/follower.ts'
 import { programFollower } from '../programs/follower.ts'
 import { salesFollower } from '../sales/follower.ts'
+import { socialFollower } from '../social/follower.ts'
 import { turnFollower } from '../turns/follower.ts'
 import { workFollower } from '../work/follower.ts'
 
@@ -20,4 +22,6 @@ export const FOLLOWERS = {
   productions: productionFollower,
   automations: automationFollower,
   sales: salesFollower,
+  social: socialFollower,
+  ads: adFollower,
 }

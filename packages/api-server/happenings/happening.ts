@@ -69,6 +69,10 @@ export interface Happenings {
     /** The founder doesn't want it as it is. */
     rejected: Thing & { reason: string | null }
   }
+  /** On a social network. */
+  account: {
+    renamed: Thing & { label: string }
+  }
   design: {
     approved: Thing & { mission_id: string }
   }

@@ -2,6 +2,7 @@
 import { afterEach, describe, expect, it } from 'vitest'
 import { OpenWindow } from '../testing/open-window/open-window.ts'
 import type { FOLLOWERS } from './followers.ts'
+import { adCases, socialCases } from './testing/accounts.ts'
 import { automationCases } from './testing/automations.ts'
 import { buildCases } from './testing/builds.ts'
 import { decisionCases } from './testing/decisions.ts'
@@ -25,6 +26,8 @@ const CASES: { [Name in keyof typeof FOLLOWERS]: CasesOf<(typeof FOLLOWERS)[Name
   productions: productionCases,
   automations: automationCases,
   sales: salesCases,
+  social: socialCases,
+  ads: adCases,
 }
 
 let close = async () => {}

@@ -32,18 +32,36 @@ interface Owner {
   name: string
 }
 
-/** What a key reaches. With one profile there is nothing to choose; a new customer gets one. */
+/** With its accounts, and with what customers write to them. */
+const isOfAnother = (store: Store, workspaceId: string, profileId: string) =>
+  store.get(
+    `SELECT 1 FROM publishing p JOIN connections c ON c.id = p.connection_id
+     WHERE p.profile_id = ? AND p.workspace_id <> ?`,
+    profileId,
+    workspaceId,
+  ) !== undefined
+
+/**
+ * What a key reaches. With one profile there is nothing to choose; a new customer gets one, and so does a company where
+ * others use all that there are.
+ */
 async function look({ store, zernioAddress }: Means, workspace: Owner, key: string) {
   const access = { address: zernioAddress, key }
-  const profiles = await readProfiles(access)
-  if (!profiles.length) {
-    const made = await createProfile(access, workspace.name, `${workspace.id}:${sha256(key)}`)
-    if (made.state === 'refused') throw new Refusal('BAD_REQUEST', made.reason)
-    profiles.push(...(made.state === 'done' ? [made.profile] : await readProfiles(access)))
-  }
+  let profiles = await readProfiles(access)
   const known = lastPublishing(store, workspace.id)?.profileId
+  let profile = profiles.find(({ id }) => id === known)
+  if (!profile && profiles.every(({ id }) => isOfAnother(store, workspace.id, id))) {
+    const made = await createProfile(access, workspace.name, `${workspace.id}:${sha256(key)}`)
+    // Where the plan allows no more, the founder chooses among those that there are.
+    if (made.state === 'refused' && !profiles.length) throw new Refusal('BAD_REQUEST', made.reason)
+    if (made.state === 'unconfirmed') profiles = await readProfiles(access)
+    if (made.state === 'done') {
+      profile = made.profile
+      profiles.push(profile)
+    }
+  }
   const [first, ...others] = profiles
-  const profile = profiles.find(({ id }) => id === known) ?? (others.length ? null : first)
+  if (!profile && first && !others.length && !isOfAnother(store, workspace.id, first.id)) profile = first
   return {
     profiles,
     profileId: profile?.id ?? null,

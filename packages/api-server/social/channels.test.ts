@@ -4,6 +4,7 @@ import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts
 import { startToolServer } from '../testing/tool-server.ts'
 import { fillNetworks } from '../testing/zernio/fill-networks.ts'
 import { startZernio, type ZernioStandIn } from '../testing/zernio/stand-in.ts'
+import { byChannel } from './list-channels.ts'
 
 const signups = {
   id: 'signups',
@@ -81,6 +82,17 @@ it('puts what ads cost beside what their channel brought, and keeps it while the
   } finally {
     await desk.close()
   }
+})
+
+it.each([
+  ['instagram', ['Instagram', 'Meta Ads'], 'Meta Ads'],
+  ['instagram', ['Organic social', 'Paid social'], 'Paid social'],
+  ['instagram', ['Meta Ads', 'Instagram ads'], 'Instagram ads'],
+  ['x', ['X', 'Meta Ads'], 'X'],
+  ['x', ['Organic X', 'Newsletter'], undefined],
+])('puts what ads on %s cost, among the channels %j, at %s', (platform, labels, channel) => {
+  const channels = labels.map(label => ({ key: label, label, values: {} }))
+  expect(byChannel(channels, new Map([[platform, 100]]))).toEqual(channel ? { [channel]: 100 } : {})
 })
 
 it('keeps the posts of others while the networks can’t be asked', async () => {

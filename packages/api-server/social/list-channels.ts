@@ -105,17 +105,31 @@ async function read(
   }
 }
 
-/** Each network's ads count once: with its paid channel where the company tells the two apart. */
-function byChannel(channels: ChannelResults['channels'], byPlatform: Map<string, number>) {
+const META = ['instagram', 'facebook']
+
+/**
+ * Each network's ads count once: with its paid channel, or with its only one where the company doesn't tell the two
+ * apart.
+ */
+export function byChannel(channels: ChannelResults['channels'], byPlatform: Map<string, number>) {
   const spent: Record<string, number> = {}
   for (const [platform, cents] of byPlatform) {
     const names = [platform, socialPlatformName(platform), ...(platform === 'x' ? ['twitter'] : [])]
-    const own = channels.filter(channel => names.some(name => wordsOf(channel).has(name.toLowerCase())))
-    const channel = own.find(one => ['paid', 'ads'].some(word => wordsOf(one).has(word))) ?? own[0]
+    const namedBy = (...words: string[]) =>
+      channels.filter(channel => words.some(word => wordsOf(channel).has(word.toLowerCase())))
+    const own = namedBy(...names)
+    // Paid channels are also named after who runs them, or after all networks together.
+    const paid = [...own, ...(META.includes(platform) ? namedBy('meta') : []), ...namedBy('social')].find(
+      isPaid,
+    )
+    const channel = paid ?? own.find(one => !wordsOf(one).has('organic'))
     if (channel) spent[channel.key] = (spent[channel.key] ?? 0) + cents
   }
   return spent
 }
 
-const wordsOf = ({ key, label }: { key: string; label: string }) =>
-  new Set(`${key} ${label}`.toLowerCase().split(/[^\p{L}\p{N}]+/u))
+type Named = Pick<ChannelResults['channels'][number], 'key' | 'label'>
+
+const isPaid = (channel: Named) => ['paid', 'ads'].some(word => wordsOf(channel).has(word))
+
+const wordsOf = ({ key, label }: Named) => new Set(`${key} ${label}`.toLowerCase().split(/[^\p{L}\p{N}]+/u))

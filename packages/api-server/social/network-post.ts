@@ -17,6 +17,8 @@ import {
 /** On these days after it was published, the numbers of a post are read. */
 export const READING_DAYS = [1, 7] as const
 
+const SOON_DUE_MS = 5 * 60_000
+
 /** Brings a post in line with its networks, and says when to ask them next. */
 export function noteNetworkPost(
   store: Store,
@@ -25,7 +27,9 @@ export function noteNetworkPost(
   { intent }: Pick<PostPayload, 'intent'>,
   found: NetworkPost,
 ) {
-  const dueAt = dueAtOf(intent)
+  // What goes out at once is given a time just ahead, too.
+  const movedTo = found.dueAt && found.dueAt > fromNow(store, SOON_DUE_MS) ? found.dueAt : null
+  const dueAt = movedTo ?? dueAtOf(intent)
   const isAhead = dueAt !== null && dueAt > store.now().toISOString()
   changeDeliveries(store, touch, id, delivery => {
     const there = found.destinations.find(one => one.accountId === delivery.accountId)
@@ -50,9 +54,11 @@ export function noteNetworkPost(
     }
   })
   const row = store.get<PostRow>('SELECT * FROM social_posts WHERE id = ?', id)!
+  if (movedTo && movedTo !== row.due_at) touch({ workspaceId: row.workspace_id, entity: 'social', id })
   store.run(
-    'UPDATE social_posts SET network_post_id = ?, look_at = ? WHERE id = ?',
+    'UPDATE social_posts SET network_post_id = ?, due_at = ifnull(?, due_at), look_at = ? WHERE id = ?',
     found.id,
+    movedTo,
     nextLook(store, row, isAhead ? dueAt : null),
     id,
   )

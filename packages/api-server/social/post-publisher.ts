@@ -243,17 +243,14 @@ type Accounts = readonly { accountId: string }[]
 const destinationsAmong = ({ destinations }: PostIntent, to: Accounts) =>
   destinations.filter(({ accountId }) => to.some(one => one.accountId === accountId))
 
-/** Another profile may stand at the connection by now, and call another account the same. */
+/** Another profile may stand at the connection by now. Accounts are known by their ids: names change. */
 function requireSameAccounts({ accounts }: OpenPublishing, payload: PostPayload, to: Accounts) {
-  const { labels } = payload
-  for (const { accountId, platform } of destinationsAmong(payload.intent, to)) {
-    const account = accounts.find(({ id }) => id === accountId)
-    if (account?.platform !== platform || account.label !== labels[accountId])
+  for (const { accountId, platform } of destinationsAmong(payload.intent, to))
+    if (!accounts.some(one => one.id === accountId && one.platform === platform))
       throw new Refusal(
         'CONFLICT',
-        `${labels[accountId]} is no longer the account that you approved. Propose the post anew.`,
+        `${payload.labels[accountId]} is no longer among your accounts. Propose the post anew.`,
       )
-  }
 }
 
 export const orderOf = (

@@ -24,6 +24,8 @@ export interface PostRow {
   deliveries: string
   /** The publishing service's own id, once it has the post. */
   network_post_id: string | null
+  /** When that publishes it, where it told so. */
+  due_at: string | null
   /** When the service is asked next; null while there is nothing to hear. */
   look_at: string | null
   /** When the last account had its answer. */
@@ -113,7 +115,7 @@ export function postRecord(store: Store, row: PostRow): SocialPost {
     lastError: (hasFaults && action.result_summary) || null,
     createdAt: row.created_at,
     approvedAt: execution ? action.decided_at : null,
-    scheduledAt: dueAtOf(intent),
+    scheduledAt: row.due_at ?? dueAtOf(intent),
     retryableUntil:
       row.ended_at && status !== 'cancelled' && deliveries.some(isMissing)
         ? new Date(Date.parse(row.ended_at) + RETRY_MS).toISOString()

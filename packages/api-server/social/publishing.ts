@@ -1,6 +1,7 @@
 // Through what the company publishes: one profile of the connected service, and the accounts on it that the founder
 // chose. The accounts are kept as they were last found.
 import type { SocialAccount } from '@quorvane/operating-contracts'
+import { happened } from '../happenings/happening.ts'
 import { type ConnectionRow, findConnection, secretOf } from '../integrations/connection.ts'
 import type { ZernioAccess } from '../integrations/zernio/ask-zernio.ts'
 import type { Means } from '../means.ts'
@@ -125,4 +126,7 @@ export function keepAccounts(
     chosen,
   )
   touch({ workspaceId: workspace_id, entity: 'social' })
+  for (const { id: accountId, label } of accounts)
+    if (before?.accounts.some(one => one.id === accountId && one.label !== label))
+      happened(store, touch, 'account', 'renamed', { id: accountId, workspace_id, label })
 }

@@ -98,6 +98,20 @@ it('lets the founder choose among several profiles, and makes one where there is
   expect((await fresh.state()).profileId).toBe('profile-1')
 })
 
+it('gives a second company none of the accounts that the first one uses', async () => {
+  zernio.accounts.profiles = [{ _id: 'first', name: 'Harbour' }]
+  const { accounts } = zernio.accounts
+  await connected()
+  for (const account of accounts) account.profileId = 'first'
+  const second = await connected()
+  expect(await second.state()).toMatchObject({ connected: true, accounts: [], selectedIds: [] })
+  zernio.faults.push({ on: 'POST /v1/profiles', does: 403 })
+  const third = await connected()
+  expect(await third.state()).toMatchObject({ connected: true, profileId: null, accounts: [] })
+  zernio.faults.length = 0
+  for (const account of accounts) delete account.profileId
+})
+
 it.each([
   ['before a check ends', 'the check', 'choosing'],
   ['while a check goes by', 'choosing', 'the check'],

@@ -141,14 +141,33 @@ it('publishes what was approved, with each account’s own words and every byte 
 
 it('publishes nothing on another account than the one that was approved', async () => {
   const postId = await proposed()
-  zernio.accounts.accounts[1]!.username = '@somebody'
+  zernio.accounts.accounts[1]!.id = 'another'
   await at.founder.checkZernioConnection({ workspaceId })
   await approve(postId)
   expect(zernio.posts.posts).toEqual([])
   expect(await read(postId)).toMatchObject({
     status: 'failed',
-    lastError: expect.stringContaining('approved'),
+    lastError: expect.stringContaining('no longer among your accounts'),
   })
+})
+
+it('publishes on an account that was renamed, and says its new name before the founder’s yes', async () => {
+  const postId = await proposed()
+  const shown = (await read(postId)).action
+  zernio.accounts.accounts[1]!.username = '@havn.ab'
+  await at.founder.checkZernioConnection({ workspaceId })
+  const seen = { actionId: shown!.id, decision: 'approve', expectedActionHash: shown!.hash } as const
+  await expect(at.founder.decideAction(seen)).rejects.toThrow('changed since you opened it')
+  expect((await read(postId)).destinations).toMatchObject([{ label: 'Havn' }, { label: '@havn.ab' }])
+  zernio.posts.refusals.set('x', 'Too fast')
+  await approve(postId)
+  await pass(2 * MINUTE)
+  zernio.posts.refusals.clear()
+  zernio.accounts.accounts[1]!.username = '@havn.se'
+  await at.founder.checkZernioConnection({ workspaceId })
+  await at.founder.retrySocialPost(await change(postId))
+  await pass(MINUTE)
+  expect(published()).toHaveLength(2)
 })
 
 it('takes a better draft under the same key, and proposes it once', async () => {
@@ -461,6 +480,17 @@ it('leaves a chosen time to the networks, until it is cancelled', async () => {
   )
   expect(ledger).toEqual({ status: 'Rejected', result_summary: 'It was deleted at Zernio.' })
   await expect(at.founder.cancelSocialPost(await change(punctual))).rejects.toThrow('can’t be cancelled')
+})
+
+it('lets the founder cancel a post that was moved to a later day at the service', async () => {
+  const postId = await proposed({ time: { kind: 'at', at: inHours(5), timezone: 'UTC' } })
+  await approve(postId)
+  const later = inHours(50)
+  zernio.posts.posts[0]!.scheduledFor = later
+  await pass(6 * HOUR)
+  expect(await read(postId)).toMatchObject({ status: 'scheduled', scheduledAt: later })
+  await at.founder.cancelSocialPost(await change(postId))
+  expect(zernio.posts.posts).toEqual([])
 })
 
 it('goes on with every post after the service was connected anew, but not with another customer’s key', async () => {

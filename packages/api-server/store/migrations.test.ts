@@ -96,6 +96,7 @@ it('never edits a step that founders’ folders have taken', () => {
     'ef1dc1182d942e3e',
     '99b8ab7fee94e363',
     '29f35d4d634be478',
+    'c432fb1444237c3e',
   ])
 })
 

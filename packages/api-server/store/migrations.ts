@@ -902,4 +902,8 @@ export const MIGRATIONS = [
   -- What a run gave back, since its agent tool was away, is that run's again when the founder speaks there.
   ALTER TABLE automation_events ADD COLUMN given_back_by TEXT;
   `,
+  `
+  -- A scheduled post can be moved to another time at the publishing service.
+  ALTER TABLE social_posts ADD COLUMN due_at TEXT;
+  `,
 ]

@@ -21,6 +21,8 @@ export interface NetworkPost {
   id: string
   /** Our own id of it. */
   reference: string | null
+  /** When it goes out: whoever works there may have chosen another time. */
+  dueAt: string | null
   destinations: {
     accountId: string
     status: NetworkPostStatus
@@ -43,6 +45,7 @@ const postSchema = z
   .object({
     _id: z.string().min(1),
     metadata: z.record(z.string(), z.unknown()).nullish(),
+    scheduledFor: z.string().nullish(),
     platforms: z.array(
       z.object({
         accountId: z.union([z.string(), z.object({ _id: z.string() })]).nullish(),
@@ -53,11 +56,12 @@ const postSchema = z
       }),
     ),
   })
-  .transform(({ _id, metadata, platforms }): NetworkPost => {
+  .transform(({ _id, metadata, scheduledFor, platforms }): NetworkPost => {
     const reference = metadata?.[REFERENCE]
     return {
       id: _id,
       reference: typeof reference === 'string' ? reference : null,
+      dueAt: Date.parse(scheduledFor ?? '') ? new Date(scheduledFor!).toISOString() : null,
       destinations: platforms.map(one => ({
         accountId: idOfRecord(one.accountId),
         status: STATUS[one.status ?? ''] ?? 'submitted',

@@ -6,6 +6,8 @@ export interface StandInAccount {
   username: string
   isActive: boolean
   canPost: boolean
+  /** Lists of another one don't tell it. */
+  profileId?: string
   /** Publishes videos for everyone only. */
   isForBusiness?: boolean
 }
@@ -49,15 +51,17 @@ export function startAccounts(address: () => string, mark = '') {
       '/v1/accounts',
       ({ query }) => ({
         hasAnalyticsAccess: true,
-        accounts: state.accounts.map(({ id, platform, username, isActive }) => ({
-          _id: id,
-          platform,
-          username,
-          displayName: username,
-          isActive,
-          // Comes as the whole record at times.
-          profileId: { _id: query.profileId },
-        })),
+        accounts: state.accounts
+          .filter(({ profileId }) => !profileId || !query.profileId || profileId === query.profileId)
+          .map(({ id, platform, username, isActive }) => ({
+            _id: id,
+            platform,
+            username,
+            displayName: username,
+            isActive,
+            // Comes as the whole record at times.
+            profileId: { _id: query.profileId },
+          })),
       }),
     ],
     [
