@@ -1,15 +1,6 @@
 /** The beginning of a text, never with half an emoji at its end: makers of agents refuse such texts. */
 export const cut = (text: string, longest: number) => text.slice(0, longest).replace(/[\ud800-\udbff]$/, '')
 
-const PAGE = 60_000
-
-/** A part of a text that may be too long to read at once, and where the next one begins; none after the last. */
-export function pageFrom(text: string, offset: number): { content: string; nextOffset?: number } {
-  const content = cut(text.slice(offset), PAGE)
-  const end = offset + content.length
-  return { content, ...(end < text.length && { nextOffset: end }) }
-}
-
 /** What agents are given holds no half of an emoji either, whoever cut its texts. */
 export const wellFormed = <Value>(value: Value): Value =>
   JSON.parse(JSON.stringify(value), (_, part) =>

@@ -1,19 +1,19 @@
 import { z } from 'zod'
 import { agentTool } from '../host-tools/agent-tool.ts'
+import { pageFrom } from '../host-tools/pages.ts'
 import { SNAPSHOT, snapshotOf } from '../insights/insight-snapshot.ts'
 import { toldSnapshot } from '../insights/told-readings.ts'
 import { notFound } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
-import { pageFrom } from '../text.ts'
 import { approvedFor } from '../work/approved-plan.ts'
 import type { ArtifactRow } from './save-artifact.ts'
 
 export const readDocument = agentTool({
   name: 'read_document',
   description:
-    'Read a document of the company by its id. A long one comes in pages: ask again with the offset that the answer names. A Build reads the plan of its initiative as the founder approved it.',
+    'Read a document of the company by its id. A Build reads the plan of its initiative as the founder approved it.',
   readOnly: true,
-  input: z.object({ artifactId: idOf('artifacts'), offset: z.int().nonnegative().default(0) }),
+  input: z.object({ artifactId: idOf('artifacts') }),
   run({ services: { store }, conversation }, { artifactId, offset }) {
     const approved = approvedFor(store, conversation, artifactId)
     const document = store.get<

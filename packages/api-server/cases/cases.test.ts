@@ -3,6 +3,7 @@ import { afterAll, beforeAll, expect, it, onTestFinished } from 'vitest'
 import { beginDueRuns } from '../automations/begin-due-runs.ts'
 import { calls } from '../sample/sample-agent.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
+import { readPages } from '../testing/read-pages.ts'
 import { receiveCase } from './receive-case.ts'
 
 let at: FounderAtWork
@@ -108,12 +109,12 @@ it('gives agents of an endless conversation the latest that they can read', asyn
   const { store } = at.services
   const caseId = store.write(touch => receiveCase(store, touch, at.workspace.id, reported))
   const { sessionId } = await at.founder.startMission({ ...own, objective: 'Listen' })
-  const [read] = await at.agent.reports(sessionId, calls('read_cases', { caseId }))
-  expect(JSON.stringify(read).length).toBeLessThan(120_000)
-  const { messages: kept, earlierLeftOut } = read as { messages: { at: string }[]; earlierLeftOut: number }
+  const { whole } = await readPages(at.agent, sessionId, 'read_cases', { caseId })
+  expect(whole.length).toBeLessThan(120_000)
+  const { messages: kept, earlierLeftOut } = JSON.parse(whole)
   expect(kept.at(-1)?.at).toBe(messages.at(-1)?.at)
   expect(kept.length + earlierLeftOut).toBe(60)
-  expect(JSON.stringify(read)).not.toContain('\\ud83d')
+  expect(whole).not.toContain('\\ud83d')
 })
 
 it('goes back to no closed case when the founder decides on what the support agent proposed there', async () => {

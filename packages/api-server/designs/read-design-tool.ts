@@ -1,9 +1,9 @@
 import { keepsSignIn, mayHoldSecrets } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { agentTool } from '../host-tools/agent-tool.ts'
+import { pageFrom } from '../host-tools/pages.ts'
 import { notFound, Refusal } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
-import { pageFrom } from '../text.ts'
 import { type DesignJobRow, handoffOf } from './design-job.ts'
 import { shownHandoff } from './handoff.ts'
 
@@ -15,13 +15,12 @@ const PRODUCT_FILE = /^references\/repositories\/[^/]+\/(.+)/
 export const readDesign = agentTool({
   name: 'read_design',
   description:
-    'Look at a design by its id. Alone, the id answers which screens and source files it has; then see one screen, in light and dark, or read one file at a time. A long file comes in pages: ask again with the offset that the answer names.',
+    'Look at a design by its id. Alone, the id answers which screens and source files it has; then see one screen, in light and dark, or read one file at a time.',
   readOnly: true,
   input: z.object({
     designId: idOf('design_jobs'),
     screen: z.string().optional().describe('The id of a screen, to see it.'),
     file: z.string().optional().describe('The path of a source file, to read it.'),
-    offset: z.int().nonnegative().default(0),
   }),
   run({ services: { store }, conversation }, { designId, screen, file, offset }) {
     const design = store.get<DesignJobRow>(

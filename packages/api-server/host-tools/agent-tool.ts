@@ -5,6 +5,7 @@ import type { Services } from '../context.ts'
 import type { ConversationRow } from '../conversations/conversation.ts'
 import type { Touch } from '../store/store.ts'
 import type { RunRow } from '../turns/run.ts'
+import { inPages, type Page, pageInput } from './pages.ts'
 
 export interface ToolUse {
   services: Services
@@ -29,13 +30,22 @@ interface Changing<Input extends z.ZodType> extends Described<Input> {
   run(use: ToolUse & { touch: Touch }, input: z.output<Input>): unknown
 }
 
-interface Reading<Input extends z.ZodType> extends Described<Input> {
+interface Reading<Input extends z.ZodType, Given = z.output<Input>> extends Described<Input> {
   /** Changes nothing, so it may take its time, and a repeated call simply reads again. */
   readOnly: true
-  run(use: ToolUse, input: z.output<Input>): unknown
+  /** The answer may be of any length: it goes out in pages. */
+  run(use: ToolUse, input: Given): unknown
 }
+type InPages<Input extends z.ZodType> = Reading<Input, z.output<Input> & Page>
 
 export type AgentTool = Changing<z.ZodType> | Reading<z.ZodType>
 
-export const agentTool = <Input extends z.ZodType>(tool: Changing<Input> | Reading<Input>) =>
-  tool as unknown as AgentTool
+export const agentTool = <Input extends z.ZodObject>(tool: Changing<Input> | InPages<Input>) =>
+  (tool.readOnly ? readingInPages(tool) : tool) as unknown as AgentTool
+
+const readingInPages = <Input extends z.ZodObject>(tool: InPages<Input>) => ({
+  ...tool,
+  input: tool.input.extend(pageInput.shape),
+  run: async (use: ToolUse, input: z.output<Input> & Page) =>
+    inPages(await tool.run(use, input), input.offset),
+})

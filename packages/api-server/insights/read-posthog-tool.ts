@@ -7,6 +7,7 @@ import {
 } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { agentTool } from '../host-tools/agent-tool.ts'
+import { bytesAsRead } from '../host-tools/pages.ts'
 import { askPosthog, type PosthogAnswer } from '../integrations/posthog/ask-posthog.ts'
 import { posthogAccess } from '../integrations/posthog-connection.ts'
 
@@ -31,7 +32,7 @@ export const readPosthogTool = agentTool({
   },
 })
 
-/** As much as fits into a turn, and what is missing. */
+/** As much as arrives at once, since a second query may answer otherwise; and what is missing. */
 function sampleOf({ results, columns: names, types, hasMore }: PosthogAnswer) {
   const columns = names.map(
     (name, at): Column => ({
@@ -43,7 +44,7 @@ function sampleOf({ results, columns: names, types, hasMore }: PosthogAnswer) {
   const rows: unknown[][] = []
   let bytes = 0
   for (const row of results.slice(0, OPERATING_LIMITS.sampleRows)) {
-    bytes += Buffer.byteLength(JSON.stringify(row))
+    bytes += bytesAsRead(row)
     if (bytes > OPERATING_LIMITS.sampleBytes) break
     rows.push(row)
   }

@@ -14,7 +14,7 @@ afterAll(() => at.close())
 it('gives agents whole characters, wherever a long text is cut', async () => {
   const { founder, agent, services, workspaceSlug } = at
   const { sessionId } = await founder.startMission({ workspaceSlug, objective: 'Sail' })
-  const content = `${'a'.repeat(59_999)}🚢 and more`
+  const content = `${'a'.repeat(29_999)}🚢 and more`
   const [saved] = await agent.reports(sessionId, calls('save_document', { title: 'Log', content }))
   const { artifactId } = saved as { artifactId: string }
   const read = async (offset: number) => {

@@ -41,6 +41,7 @@ function sayingOf({ type, role, content }: Item) {
 }
 
 function toolCall(step: Exclude<Spoken, { say: unknown }>) {
+  const custom = (name: string, input: string) => ({ type: 'custom_tool_call', name, input })
   const call = (name: string, input: object, namespace?: string) => ({
     type: 'function_call',
     name,
@@ -55,7 +56,7 @@ function toolCall(step: Exclude<Spoken, { say: unknown }>) {
     const lines = step.content.replace(/\n$/, '').split('\n')
     const added = lines.map(line => `+${line}`).join('\n')
     const patch = `*** Begin Patch\n*** Add File: ${step.write}\n${added}\n*** End Patch`
-    return { type: 'custom_tool_call', name: 'apply_patch', input: patch }
+    return custom('apply_patch', patch)
   }
   if ('host' in step) return call(step.host, step.input ?? {}, 'mcp__quorvane')
   if ('ask' in step) {
@@ -63,7 +64,7 @@ function toolCall(step: Exclude<Spoken, { say: unknown }>) {
     return call('request_user_input', { questions })
   }
   const [name = '', namespace] = step.tool.split('.').reverse()
-  return call(name, step.input, namespace)
+  return typeof step.input === 'string' ? custom(name, step.input) : call(name, step.input, namespace)
 }
 
 /** How much of the founder's plan is used. */

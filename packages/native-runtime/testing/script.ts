@@ -33,7 +33,8 @@ export type Answer = (
   | { ask: Question[] }
   | {
       /** A tool by the agent tool's own name, Codex's with its namespace before a dot. */ tool: string
-      input: Record<string, unknown>
+      /** A text for the tools of Codex that take one, such as scripts in which its usual model calls all others. */
+      input: Record<string, unknown> | string
     }
   | { /** The plan's limit. */ limitUntil: Date }
   | { refuse: number; message?: string }
