@@ -132,6 +132,21 @@ test('large messages keep every character and their place among the others', asy
   ).toBe(true)
 })
 
+test.each([
+  ['more than the browser passes on at once', `'a'.repeat(${70 << 20})`, 70 << 20],
+  ['characters of two halves', `'😀'.repeat(${9 << 20})`, 18 << 20],
+])('the page may say %s', async (_, text, length) => {
+  const heard = new Promise<string>(done => {
+    const stop = application.platform.bridge.onMessage('tell', (_, said) => {
+      stop()
+      done(said as string)
+    })
+  })
+  await inPage(`desktop.group.tell(${text})`)
+  const said = await heard
+  expect([said.length, said.includes('\ufffd')]).toEqual([length, false])
+})
+
 test('a message without an answer arrives with its sender', async () => {
   const heard = new Promise(done => application.platform.bridge.onMessage('tell', (...all) => done(all)))
   await inPage(`desktop.group.tell('dark')`)

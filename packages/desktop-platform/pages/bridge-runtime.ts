@@ -2,7 +2,7 @@
 
 /** The line to the main process, and the runtime that the bridge script is written against. */
 export function startBridgeRuntime(
-  { send, receive, platform, args, schemes, undefinedMark, maxText },
+  { send, receive, platform, args, schemes, undefinedMark, maxText, maxPiece },
   expose,
 ) {
   const toMain = globalThis[send]
@@ -13,7 +13,15 @@ export function startBridgeRuntime(
   const tell = message => {
     const text = JSON.stringify(message, (_, value) => (value === undefined ? undefinedMark : value))
     if (text.length > maxText) throw new Error('This is too large to send to the application.')
-    toMain(text)
+    if (text.length <= maxPiece) return toMain(text)
+    // In one go, so that no other message comes between: "+" says that more follows, "." that this is the end.
+    for (let from = 0; from < text.length; ) {
+      let end = from + maxPiece
+      // A character of two halves would be lost in a cut.
+      if (end < text.length && (text.charCodeAt(end) & 0xfc00) === 0xdc00) end--
+      toMain((end < text.length ? '+' : '.') + text.slice(from, end))
+      from = end
+    }
   }
   const on = {
     parcel: message => void fetchParcel(message),

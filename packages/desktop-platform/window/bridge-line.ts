@@ -18,6 +18,9 @@ const WINDOW = 'quorvaneWindow'
 const UNDEFINED = '\u0000undefined'
 /** A message of 100 MB over the debugging pipe ends the whole browser. */
 const MAX_TEXT = 64 * 1024 * 1024
+/** What the page says may be longer, and comes in pieces: a dozen photos and a few documents go with one request. */
+const MAX_FROM_PAGE = 384 * 1024 * 1024
+const MAX_PIECE = 16 * 1024 * 1024
 /** Beyond it a message is fetched: this much compiles in a few milliseconds. */
 const LARGE_TEXT = 32 * 1024
 
@@ -67,6 +70,7 @@ export class BridgeLine {
     this.#addresses = addresses
     this.#parcels = parcels
     const frameOf = new Map<number, string>()
+    const pieces = new Map<number, string[]>()
     devtools.on('Runtime.executionContextCreated', ({ context }) => {
       if (context.name !== WORLD) return
       frameOf.set(context.id, context.auxData?.frameId)
@@ -74,18 +78,24 @@ export class BridgeLine {
     })
     devtools.on('Runtime.executionContextDestroyed', ({ executionContextId }) => {
       frameOf.delete(executionContextId)
+      pieces.delete(executionContextId)
       parcels.forget(executionContextId)
       if (this.#context === executionContextId) this.#context = undefined
     })
     devtools.on('Runtime.executionContextsCleared', () => {
       for (const context of frameOf.keys()) parcels.forget(context)
       frameOf.clear()
+      pieces.clear()
       this.#context = undefined
     })
     devtools.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
       const frameId = frameOf.get(executionContextId)
       if (name !== SEND || frameId === undefined) return
-      const message = parse(addresses.fromPage(payload))
+      const before = pieces.get(executionContextId) ?? []
+      if (payload.startsWith('+')) return void pieces.set(executionContextId, [...before, payload.slice(1)])
+      pieces.delete(executionContextId)
+      const text = payload.startsWith('.') ? before.join('') + payload.slice(1) : payload
+      const message = parse(addresses.fromPage(text))
       if (message.kind !== 'invoke' && message.kind !== 'send') return news(message)
       // Only the main frame is given the bridge; this holds even if a browser should ever mix them up.
       if (!frames.isMain(frameId)) return
@@ -109,7 +119,8 @@ export class BridgeLine {
       args,
       schemes,
       undefinedMark: UNDEFINED,
-      maxText: MAX_TEXT,
+      maxText: MAX_FROM_PAGE,
+      maxPiece: MAX_PIECE,
     })
     await Promise.all([
       this.#devtools.send('Page.addScriptToEvaluateOnNewDocument', {
