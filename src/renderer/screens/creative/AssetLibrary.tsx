@@ -1,6 +1,7 @@
 import type { CreativeGeneration, MediaRecord } from '@quorvane/api-server'
 import { useState } from 'react'
 import { FilterBar, SearchField } from '../../components/FilterBar.tsx'
+import { useGradualLength } from '../../components/gradual-length.ts'
 import { Empty } from '../../components/ReadState.tsx'
 import { Section } from '../../components/Section.tsx'
 import { StudioSelect } from '../../components/StudioSelect.tsx'
@@ -22,6 +23,7 @@ export function AssetLibrary(props: { assets: MediaRecord[]; generations: Creati
   const [type, setType] = useState('all')
   const [search, setSearch] = useState('')
   const visible = assets.filter(asset => matches(asset, type, search))
+  const drawn = useGradualLength(visible.length)
   return (
     <Section
       label={
@@ -36,7 +38,7 @@ export function AssetLibrary(props: { assets: MediaRecord[]; generations: Creati
       </FilterBar>
       {visible.length ? (
         <ul className={styles.cards}>
-          {visible.map(asset => (
+          {visible.slice(0, drawn).map(asset => (
             <AssetCard
               key={asset.id}
               asset={asset}

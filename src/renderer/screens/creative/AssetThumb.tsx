@@ -1,7 +1,8 @@
 import type { MediaRecord } from '@quorvane/api-server'
 import { Film, Image } from 'lucide-react'
-import { useEffect, useRef, useState } from 'react'
+import { useState } from 'react'
 import { mediaSrc } from '../../lib/media-files.ts'
+import { FilmPlayer } from './FilmPlayer.tsx'
 
 type Shown = Pick<MediaRecord, 'id' | 'mimeType'>
 
@@ -15,38 +16,17 @@ export function AssetThumb({ asset }: { asset: Shown }) {
     return <Icon size={26} strokeWidth={1.25} aria-hidden="true" />
   }
   return isVideo ? (
-    <VideoThumb asset={asset} onError={fail} />
-  ) : (
-    <img src={mediaSrc(asset.id)} alt="" loading="lazy" onError={fail} />
-  )
-}
-
-/** A still of a video, read once it comes near what can be seen: a library may hold hundreds. */
-function VideoThumb({ asset, onError }: { asset: Shown; onError(): void }) {
-  const video = useRef<HTMLVideoElement>(null)
-  const [isNear, setIsNear] = useState(typeof IntersectionObserver === 'undefined')
-  useEffect(() => {
-    if (isNear || !video.current) return
-    const observer = new IntersectionObserver(([entry]) => entry?.isIntersecting && setIsNear(true), {
-      rootMargin: '80px',
-    })
-    observer.observe(video.current)
-    return () => observer.disconnect()
-  }, [isNear])
-  return (
-    // biome-ignore lint/a11y/noAriaHiddenOnFocusable: without controls it takes no focus
-    <video
-      ref={video}
-      src={isNear ? mediaSrc(asset.id) : undefined}
-      preload="metadata"
+    <FilmPlayer
+      id={asset.id}
       muted
-      playsInline
       aria-hidden="true"
-      onError={onError}
+      onError={fail}
       onLoadedMetadata={({ currentTarget }) => {
         if (currentTarget.duration > 0.2)
           currentTarget.currentTime = Math.min(0.5, currentTarget.duration / 2)
       }}
     />
+  ) : (
+    <img src={mediaSrc(asset.id)} alt="" loading="lazy" onError={fail} />
   )
 }

@@ -1,10 +1,11 @@
 import type { CreativeGeneration, CreativeLibrary } from '@quorvane/api-server'
 import { referenceFault } from '@quorvane/operating-contracts'
-import { fireEvent, screen, within } from '@testing-library/react'
+import { act, fireEvent, screen, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { describe, expect, it, test, vi } from 'vitest'
 import { NEW_GENERATION, savedName } from '../../data/creative.model.ts'
 import { forgetDrafts } from '../../data/drafts/draft.ts'
+import { showInSight } from '../../testing/in-sight.ts'
 import { renderScreen } from '../../testing/render-screen.tsx'
 import { Assets } from './Assets.tsx'
 import { GenerationForm } from './GenerationForm.tsx'
@@ -171,6 +172,26 @@ it('finds assets by their description, and says what is missing', async () => {
   expect(within(screen.getByRole('region', { name: /Library/ })).getByText('Quay')).toBeVisible()
   await userEvent.type(search, ' x')
   expect(screen.getByText('No assets match this search.')).toBeVisible()
+})
+
+it('loads a film while it is in sight, and keeps one that was played', async () => {
+  const seen = showInSight()
+  const films = ['Quay', 'Pier'].map(title => ({
+    ...library.assets[0]!,
+    ...{ id: title, title, mimeType: 'video/webm' },
+  }))
+  show('/assets', { listCreativeLibrary: { ...library, assets: films } })
+  const film = await screen.findByLabelText('Quay')
+  const loaded = () => films.map(({ title }) => screen.getByLabelText(title).hasAttribute('src'))
+  expect(loaded()).toEqual([false, false])
+  act(() => seen())
+  expect(loaded()).toEqual([true, true])
+  expect(film).not.toHaveAttribute('controls')
+  await userEvent.hover(film)
+  expect(film).toHaveAttribute('controls')
+  fireEvent.play(film)
+  act(() => seen(false))
+  expect(loaded()).toEqual([true, false])
 })
 
 describe('a request', () => {
