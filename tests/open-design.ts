@@ -22,7 +22,7 @@ async function until<Value>(find: () => Value | undefined | false | Promise<Valu
 export async function openDesignScreen(environment: Record<string, string> = {}) {
   const home = mkdtempSync(path.join(tmpdir(), 'quorvane-design-'))
   const server = await startTestServer({ runnerGraceMs: 30_000 })
-  await server.founder(EMAIL)
+  const founder = await server.founder(EMAIL)
   server.codes.clear()
   const { store } = server.server.services
   store.write(() => store.run("UPDATE workspaces SET setup_completed_at = '2026-01-01T00:00:00.000Z'"))
@@ -36,6 +36,7 @@ export async function openDesignScreen(environment: Record<string, string> = {})
     home,
     page,
     server,
+    founder,
     async close() {
       application.kill('SIGTERM')
       await ended(application)

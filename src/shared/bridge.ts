@@ -95,6 +95,8 @@ export const BRIDGE = {
     keepDraft: invoke<[projectId: string], Done>(),
     renamePage: invoke<[projectId: string, pageId: string, name: string], boolean>(),
     conversation: invoke<[projectId: string], ConversationMessage[]>(),
+    /** A picture sent with a message, as a data address; null for one that is damaged or gone. */
+    conversationImage: invoke<[projectId: string, sha256: string], string | null>(),
     renameProject: invoke<[projectId: string, name: string], ProjectSummary | null>(),
     deleteProject: invoke<[projectId: string], boolean>(),
     newConversation: invoke<[projectId: string], void>(),

@@ -66,6 +66,7 @@ export function registerStudioIpc(
   handle('studio:restoreProject', [text, z.number()], (id, n) => ofProject(id).restoreProject(id, n))
   handle('studio:keepDraft', [text], id => ofProject(id).keepDraft(id))
   handle('studio:conversation', [text], id => ofProject(id).conversation(id))
+  handle('studio:conversationImage', [text, text], (id, hash) => ofProject(id).conversationImage(id, hash))
   handle('studio:newConversation', [text], id => ofProject(id).newConversation(id))
 
   handle('studio:readPage', [text, text], (id, page) => ofProject(id).readPage(id, page))

@@ -104,8 +104,6 @@ export interface ConversationAttachment {
   name: string
   mediaType: string
   sha256: string
-  /** In the display form only. */
-  dataUrl?: string
 }
 
 export interface ConversationReceipt {

@@ -37,7 +37,9 @@ export function createProjectOperations(workspace: StudioWorkspace) {
       }
     },
 
-    conversation: (projectId: string): ConversationMessage[] => store.conversationWithImages(projectId),
+    conversation: (projectId: string): ConversationMessage[] => store.readConversation(projectId),
+    conversationImage: (projectId: string, hash: string): string | null =>
+      store.readConversationImage(projectId, hash) ?? null,
     newConversation: (projectId: string) => store.clearConversation(projectId),
 
     versions: (projectId: string, pageId: string | null): PageVersion[] =>

@@ -296,7 +296,8 @@ describe('a founder’s turn', () => {
       { name: 'photo.png', path: 'inline/image-1', mediaType: 'image/png', imageDataUrl: PIXEL },
     ])
     expect(asked[0]?.documents?.map(({ name }) => name)).toEqual(['notes.md'])
-    expect(studio.conversation(id)[0]?.attachments?.[0]?.dataUrl).toBe(PIXEL)
+    const [image] = studio.conversation(id)[0]!.attachments!
+    expect(studio.conversationImage(id, image!.sha256)).toBe(PIXEL)
   })
 })
 

@@ -83,7 +83,7 @@ test('stores an image once and shows it as long as it is whole', () => {
   const [saved, again] = store.saveConversationImages(id, [picture(3, 'IMAGE/PNG'), picture(3)])
   expect(again).toEqual(saved)
   store.appendConversation(id, { ...message, attachments: [saved!] })
-  const shown = () => store.conversationWithImages(id)[0]!.attachments![0]!.dataUrl
+  const shown = () => store.readConversationImage(id, saved!.sha256)
   expect(shown()).toBe('data:image/png;base64,AQEB')
   const [name] = readdirSync(store.setPath(id, 'conversation-images'))
   const file = join(store.setPath(id, 'conversation-images'), name!)

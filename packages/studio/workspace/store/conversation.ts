@@ -6,7 +6,7 @@ import type { ConversationAttachment, ConversationMessage } from '@shared/studio
 import { codeOf, entryAt, flushFolder, quietly, writeFlushed } from '../files/durable.ts'
 import { sha256 } from '../files/hashed.ts'
 import { writeJsonAtomically } from '../files/json.ts'
-import { decodeDataUrl } from './data-url.ts'
+import { decodeDataUrl, toDataUrl } from './data-url.ts'
 import { SHA256 } from './identifiers.ts'
 import type { ProjectReads } from './project-reads.ts'
 import { isConversationMessage } from './records.ts'
@@ -158,17 +158,12 @@ function publishFile(path: string, bytes: Uint8Array): void {
   }
 }
 
-/** For display: every attachment whose stored image still has its hash carries the image. */
-export const conversationWithImages = (store: ProjectReads, setId: string): ConversationMessage[] =>
-  readConversation(store, setId).map(message =>
-    message.attachments
-      ? { ...message, attachments: message.attachments.map(image => withData(store, setId, image)) }
-      : message,
-  )
-
-function withData(store: ProjectReads, setId: string, image: ConversationAttachment): ConversationAttachment {
-  const bytes = readConversationFile(store, setId, image)
-  return bytes ? { ...image, dataUrl: `data:${image.mediaType};base64,${bytes.toString('base64')}` } : image
+/** The data address of an image; nothing for one that is damaged or gone, or that no message has. */
+export function readConversationImage(store: ProjectReads, setId: string, hash: string): string | undefined {
+  const images = readConversation(store, setId).flatMap(({ attachments = [] }) => attachments)
+  const image = images.find(({ sha256 }) => sha256 === hash)
+  const bytes = image && readConversationFile(store, setId, image)
+  return bytes && toDataUrl(image.mediaType, bytes)
 }
 
 /** Nothing for one that is damaged or gone. */

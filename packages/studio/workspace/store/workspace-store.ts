@@ -318,8 +318,9 @@ export class WorkspaceStore {
     return conversation.saveConversationImages(this, setId, images)
   }
 
-  conversationWithImages(setId: string): ConversationMessage[] {
-    return conversation.conversationWithImages(this, setId)
+  /** Messages come without their images, of which a long conversation holds more than a window takes at once. */
+  readConversationImage(setId: string, hash: string): string | undefined {
+    return conversation.readConversationImage(this, setId, hash)
   }
 }
 

@@ -19,7 +19,13 @@ export const DesignConversation = ({ screen, talk, hidden }: Props) => (
     hidden={hidden}
     action={screen.project && <NewChat projectId={screen.project.id} startAnew={talk.startAnew} />}
   >
-    <Messages key={screen.project?.id} talk={talk} generation={screen.generation} pages={screen.pages} />
+    <Messages
+      key={screen.project?.id}
+      projectId={screen.project?.id ?? ''}
+      talk={talk}
+      generation={screen.generation}
+      pages={screen.pages}
+    />
     <div className={styles.composer}>
       <Composer screen={screen} talk={talk} />
     </div>

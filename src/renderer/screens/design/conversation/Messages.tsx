@@ -4,16 +4,17 @@ import type { ConversationMessage, ConversationReceipt, WorkspacePageEntry } fro
 import { memo, type ReactNode, useEffect, useRef } from 'react'
 import { Button } from '../../../components/Button.tsx'
 import { Chip } from '../../../components/Chip.tsx'
-import { ExpandableImage } from '../../../components/ExpandableImage.tsx'
 import { MarkdownLite } from '../../../components/markdown/Markdown.tsx'
 import { formatDateTime } from '../../../lib/dates.ts'
 import type { Generation } from '../studio/generation.ts'
 import styles from './conversation.module.css'
 import { studioConversationText } from './conversation-text.ts'
 import type { DesignTalk, TurnFailure } from './design-talk.ts'
+import { MessageImage } from './MessageImage.tsx'
 import { formatDurationMs, withoutLegacyCost } from './message-text.ts'
 
 interface Props {
+  projectId: string
   talk: DesignTalk
   generation: Generation
   /** They give the screens of a failure their names. */
@@ -25,7 +26,7 @@ const isFailed = ({ role, failure, content }: ConversationMessage) =>
   role === 'assistant' &&
   (failure !== undefined || content.startsWith('Workspace kept as a recoverable draft'))
 
-export function Messages({ talk, generation, pages }: Props) {
+export function Messages({ projectId, talk, generation, pages }: Props) {
   const { messages, failure, questions } = talk
   const { busy, workspacePhase, note } = generation
   const last = messages.at(-1)
@@ -45,6 +46,7 @@ export function Messages({ talk, generation, pages }: Props) {
         {messages.map(message => (
           <Message
             key={message.id}
+            projectId={projectId}
             message={message}
             pages={pages}
             failure={message === last && isLastFailed ? failure?.message : undefined}
@@ -91,6 +93,7 @@ const Reasons = ({ reasons }: { reasons: readonly string[] }) =>
   ))
 
 interface MessageProps {
+  projectId: string
   message: ConversationMessage
   pages: Props['pages']
   failure: string | undefined
@@ -98,7 +101,7 @@ interface MessageProps {
   children: ReactNode
 }
 
-function Message({ message, pages, failure, asks, children }: MessageProps) {
+function Message({ projectId, message, pages, failure, asks, children }: MessageProps) {
   const { role, createdAt, contextCompacted, selections, attachments, earlierFaults, receipt, questions } =
     message
   const isFounder = role === 'user'
@@ -128,15 +131,9 @@ function Message({ message, pages, failure, asks, children }: MessageProps) {
       )}
       {attachments && (
         <div className={styles.images}>
-          {attachments.map(({ name, dataUrl }, index) =>
-            dataUrl ? (
-              <ExpandableImage key={index} src={dataUrl} alt={name} className={styles.image} />
-            ) : (
-              <p key={index} className={styles.note}>
-                {name} · Image unavailable
-              </p>
-            ),
-          )}
+          {attachments.map((image, index) => (
+            <MessageImage key={index} projectId={projectId} image={image} />
+          ))}
         </div>
       )}
       {earlierFaults && <p className={styles.note}>{earlierFaults.text}</p>}

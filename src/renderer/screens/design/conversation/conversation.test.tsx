@@ -1,8 +1,10 @@
+import type { DesktopBridge } from '@shared/bridge.ts'
 import type { GenerationResult } from '@shared/studio/generation.ts'
 import type { ConversationMessage, ProjectSummary, WorkspacePageEntry } from '@shared/studio/project.ts'
 import { act, screen, waitFor } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import { type Answers, refusal } from '../../../testing/api-stub.ts'
+import { showInSight } from '../../../testing/in-sight.ts'
 import { pageEntry, READY_RUNTIMES } from '../../../testing/records.ts'
 import { COMPANY, openDesign, projectNamed } from '../testing.tsx'
 
@@ -19,11 +21,13 @@ function open({
   draft = null,
   answers = {},
   pages = [],
+  studio = {},
 }: {
   messages?: ConversationMessage[]
   draft?: ProjectSummary['draft']
   answers?: Answers
   pages?: WorkspacePageEntry[]
+  studio?: Partial<DesktopBridge['studio']>
 } = {}) {
   let settle = (_: GenerationResult) => {}
   const generate = vi.fn(
@@ -38,7 +42,7 @@ function open({
   })
   const shown = openDesign({
     snapshot: { projects: [projectNamed('set-a', { draft })], pages: { 'set-a': pages } },
-    studio: { conversation: async () => messages, generate, cancelGeneration },
+    studio: { conversation: async () => messages, generate, cancelGeneration, ...studio },
     answers,
   })
   const tell = (type: string) => {
@@ -248,4 +252,19 @@ test('names an agent tool that is missing on this device', async () => {
     },
   })
   expect(await screen.findByText(missing.detail)).toBeVisible()
+})
+
+test('reads a picture once its message is in sight, and says which one is gone', async () => {
+  const seen = showInSight()
+  const conversationImage = vi.fn(async (_: string, sha256: string) =>
+    sha256 === 'b' ? null : 'data:image/png;base64,eA==',
+  )
+  const attachments = ['a', 'b'].map(name => ({ name, mediaType: 'image/png', sha256: name }))
+  open({ messages: [message('m', { role: 'user', attachments })], studio: { conversationImage } })
+  await screen.findByRole('img', { name: 'a' })
+  expect(conversationImage).not.toHaveBeenCalled()
+  act(() => seen())
+  expect(await screen.findByRole('button', { name: 'Expand a' })).toBeVisible()
+  expect(await screen.findByText('b · Image unavailable')).toBeVisible()
+  expect(conversationImage).toHaveBeenCalledTimes(2)
 })

@@ -13,6 +13,17 @@ const conversationOf = (projectId: string | null) =>
     staleTime: 0,
   })
 
+/** A picture sent with a message; null for one that is damaged or gone. It is read once it is wanted. */
+export const useMessageImage = (projectId: string, sha256: string, isWanted: boolean) =>
+  useQuery({
+    queryKey: ['studio', 'conversation-image', projectId, sha256],
+    queryFn: () => bridge().conversationImage(projectId, sha256),
+    enabled: isWanted,
+    networkMode: 'always',
+    retry: false,
+    staleTime: 'static',
+  })
+
 const NONE: ConversationMessage[] = []
 
 /** What the founder and the author said; read again whenever something of `signs` changed. */
