@@ -1,14 +1,18 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
+import { cutTextAt } from './cut-text.ts'
 import styles from './TooltipLayer.module.css'
 import { placeTooltip } from './tooltip-place.ts'
 
 const DELAY_MS = 350
 const TARGETS = '[data-tooltip], .icon-btn[aria-label]'
 
-const targetOf = (node: EventTarget | null) => (node instanceof Element ? node.closest(TARGETS) : null)
+const targetOf = (node: EventTarget | null) =>
+  node instanceof Element ? (node.closest(TARGETS) ?? cutTextAt(node)) : null
 const textOf = (element: Element) =>
-  element.getAttribute('data-tooltip') || element.getAttribute('aria-label') || ''
+  element.matches(TARGETS)
+    ? element.getAttribute('data-tooltip') || element.getAttribute('aria-label') || ''
+    : (element.textContent ?? '')
 
 interface Tip {
   text: string
@@ -16,7 +20,10 @@ interface Tip {
   beside: boolean
 }
 
-/** The window's one tooltip. Controls only carry their name; nobody mounts a tooltip of their own. */
+/**
+ * The window's one tooltip. Controls only carry their name; nobody mounts a tooltip of their own. Text that is cut off
+ * with "…" is shown whole.
+ */
 export function TooltipLayer() {
   const [tip, setTip] = useState<Tip | null>(null)
   const box = useRef<HTMLDivElement>(null)

@@ -109,6 +109,35 @@ describe('TooltipLayer', () => {
     expect(screen.queryByRole('tooltip')).toBeNull()
   })
 
+  test('shows whole what ends with “…”, and nothing that one can read', () => {
+    vi.useFakeTimers()
+    const width = vi.spyOn(Element.prototype, 'scrollWidth', 'get')
+    width.mockImplementation(function (this: Element) {
+      return (this.textContent ?? '').length
+    })
+    vi.spyOn(Element.prototype, 'clientWidth', 'get').mockReturnValue(20)
+    const cut = { textOverflow: 'ellipsis' }
+    render(
+      <>
+        <p style={cut}>
+          Ida has <b>paid twice</b> for her berth
+        </p>
+        <p style={cut}>Per has paid</p>
+        <p>Jonas has paid nothing since May</p>
+        <TooltipLayer />
+      </>,
+    )
+    const shown = (words: string) => {
+      hover(screen.getByText(words))
+      later(1000)
+      return screen.queryByRole('tooltip')?.textContent
+    }
+    expect(shown('paid twice')).toBe('Ida has paid twice for her berth')
+    expect(shown('Per has paid')).toBeUndefined()
+    expect(shown('Jonas has paid nothing since May')).toBeUndefined()
+    vi.restoreAllMocks()
+  })
+
   const VIEW = { width: 800, height: 600 }
   const TIP = { width: 100, height: 24 }
   test.each([
