@@ -25,11 +25,11 @@ export function growingTexts(emit: (event: AgentEvent) => void) {
       changed.add(id)
       timer ??= setTimeout(flush, EVERY_MS)
     },
-    /** The whole text, once it is complete. */
+    /** The whole text, once it is complete; nothing, when all of it was told while it grew. */
     finish(kind: Growing['kind'], id: string, agent: string | null, text: string) {
-      changed.delete(id)
+      const isTold = !changed.delete(id) && texts.get(id)?.text === text
       texts.delete(id)
-      if (text) emit({ kind, id, agent, text })
+      if (text && !isTold) emit({ kind, id, agent, text })
     },
     flush,
   }
