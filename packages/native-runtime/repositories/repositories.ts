@@ -19,11 +19,20 @@ export interface RepositoryContext {
 export const isRepoRow = (value: unknown): value is RepoRow =>
   typeof value === 'object' && value !== null && 'localPath' in value && 'fullName' in value && 'id' in value
 
+/** As agents know them: where several have one name, each is called by its folder. */
+export const namedApart = (repositories: readonly RepoRow[]) =>
+  repositories.map(row => {
+    const isSame = (name: string) => name.toLowerCase() === row.fullName.toLowerCase()
+    const isShared = repositories.some(({ id, fullName }) => id !== row.id && isSame(fullName))
+    return isShared ? { ...row, fullName: row.localPath } : row
+  })
+
 /** The named repository, or the only one; otherwise what to do instead. */
 export function resolveRepo(
-  { repositories }: Pick<RepositoryContext, 'repositories'>,
+  context: Pick<RepositoryContext, 'repositories'>,
   name?: string,
 ): RepoRow | { error: string } {
+  const repositories = namedApart(context.repositories)
   if (repositories.length === 0) return { error: 'No repository is registered.' }
   if (!name) {
     const [only] = repositories
@@ -32,9 +41,8 @@ export function resolveRepo(
       : { error: `Name a repository: ${namesOf(repositories)}.` }
   }
   const wanted = name.trim().toLowerCase()
-  const found = repositories.filter(({ fullName }) => fullName.toLowerCase() === wanted)
-  const exact = found.find(({ fullName }) => fullName === name) ?? found[0]
-  return exact ?? { error: `There is no repository "${name}". Registered: ${namesOf(repositories)}.` }
+  const found = repositories.find(({ fullName }) => fullName.toLowerCase() === wanted)
+  return found ?? { error: `There is no repository "${name}". Registered: ${namesOf(repositories)}.` }
 }
 
 const namesOf = (repositories: readonly RepoRow[]) =>

@@ -73,6 +73,19 @@ it.each([
   expect(isRepoRow(resolveRepo(context('shop')))).toBe(true)
 })
 
+it('tells two of one name apart by their folders', async () => {
+  const repositories = ['shop', 'many/web', 'many/api'].map(folder => ({
+    id: folder,
+    fullName: folder === 'shop' ? 'shop' : 'web',
+    localPath: path.join(top, folder),
+  }))
+  const here = { workspaceId: '', ownerId: '', repositories }
+  const listed = (await listRepositories.handler({}, here)).repositories as { name: string }[]
+  const found = listed.map(({ name }) => resolveRepo(here, name))
+  expect(found.map(row => isRepoRow(row) && row.id)).toEqual(['shop', 'many/web', 'many/api'])
+  expect(resolveRepo(here, 'web')).toEqual({ error: expect.stringContaining(path.join(top, 'many/api')) })
+})
+
 it('lists, reads and searches', async () => {
   expect(await use(listRepositories, {}, ['shop', 'many'])).toEqual({
     repositories: [

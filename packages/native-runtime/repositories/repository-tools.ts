@@ -3,7 +3,14 @@ import { z } from 'zod'
 import { git } from './git.ts'
 import { isPrivate } from './private-files.ts'
 import { placeInside, readTextInside } from './read-inside.ts'
-import { gitRootsOf, isRepoRow, type RepoRow, type RepositoryContext, resolveRepo } from './repositories.ts'
+import {
+  gitRootsOf,
+  isRepoRow,
+  namedApart,
+  type RepoRow,
+  type RepositoryContext,
+  resolveRepo,
+} from './repositories.ts'
 
 const MAX_FILES = 2000
 const MAX_LINES = 2000
@@ -39,7 +46,7 @@ export const listRepositories = tool({
   argsShape: {},
   handler: async (_, { repositories }) => ({
     repositories: await Promise.all(
-      repositories.map(async ({ fullName, localPath }) => {
+      namedApart(repositories).map(async ({ fullName, localPath }) => {
         const roots = await gitRootsOf(localPath).catch(() => [])
         return { name: fullName, sourceRoots: roots.flatMap(({ label }) => label ?? []) }
       }),
