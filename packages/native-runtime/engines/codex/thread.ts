@@ -50,6 +50,19 @@ export async function begin(server: AppServer, turn: PreparedTurn, threadId: str
     effort,
     summary: 'auto',
     // Replaces what an earlier turn was told; instructions of the thread itself would stay for ever.
-    additionalContext: { [serverName]: { kind: 'application', value: instructions } },
+    additionalContext: inParts(instructions),
   })
+}
+
+/** Codex cuts the middle out of a text of more than 40,000 bytes; a character has up to four. */
+const PARTS = /.{1,9900}(?:\n|$)|.{1,9900}/gsu
+
+function inParts(instructions: string) {
+  const parts = instructions.match(PARTS) ?? []
+  const named = parts.map((value, at) => {
+    // Codex sorts them by their names.
+    const name = at ? `${serverName}_${`${at + 1}`.padStart(3, '0')}` : serverName
+    return [name, { kind: 'application', value }]
+  })
+  return Object.fromEntries(named)
 }
