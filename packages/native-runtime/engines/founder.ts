@@ -29,6 +29,12 @@ export function askingFounder({ ask }: TurnHost, { gitSettings }: Place) {
   }
 }
 
+/** A command as the founder is asked for it: in another folder than the turn's, the same words may remove other things. */
+export const commandIn = (command: string, at: string | null | undefined, folder: string) =>
+  at && at !== folder ? `cd ${quoted(at)} && ${command}` : command
+
+const quoted = (text: string) => `'${text.replaceAll("'", `'\\''`)}'`
+
 /** Any command may run git, and the founder answers for what that starts. */
 function withSettings(prompt: AgentPrompt, settings: string[]): AgentPrompt {
   if (!settings.length) return prompt

@@ -84,22 +84,32 @@ describe.each(ENGINES)('%s', engine => {
   })
 })
 
-it('asks again for the same command in another folder, and names the folder', async () => {
-  const runIn = (workdir: string) => ({
-    tool: 'exec_command',
-    input: { cmd: 'touch here', workdir, sandbox_permissions: 'require_escalated' },
-  })
-  agents.model.on('Tidy up', ...[agents.folder, agents.home, agents.home].map(runIn))
-  const { ended, prompts } = playTurn(agents, 'codex', {
-    say: 'Tidy up',
-    mayEdit: true,
-    answer: () => ({ decision: prompts.length === 1 ? 'allow_session' : 'deny' }),
-  })
-  expect(await ended).toEqual({ kind: 'completed' })
-  expect(prompts).toHaveLength(3)
-  expect(prompts[1]).toMatchObject({ input: { command: expect.stringContaining(`cd '${agents.home}' && `) } })
-  expect(existsSync(path.join(agents.home, 'here'))).toBe(false)
-})
+it.each(ENGINES)(
+  'asks again for the same command of %s in another folder, and names the folder',
+  async engine => {
+    const photos = path.join(agents.folder, 'photos')
+    await mkdir(photos)
+    const command = "sh -c 'touch here'"
+    const runIn = (workdir: string) => ({
+      tool: 'exec_command',
+      input: { cmd: command, workdir, sandbox_permissions: 'require_escalated' },
+    })
+    const steps =
+      engine === 'claude'
+        ? // It stays where a command before went.
+          [{ run: command }, { run: 'cd photos' }, { run: command }, { run: command }]
+        : [agents.folder, photos, photos].map(runIn)
+    agents.model.on('Tidy up', ...steps)
+    const { ended, prompts } = playTurn(agents, engine, {
+      say: 'Tidy up',
+      mayEdit: true,
+      answer: () => ({ decision: prompts.length === 1 ? 'allow_session' : 'deny' }),
+    })
+    expect(await ended).toEqual({ kind: 'completed' })
+    const asked = prompts.map(({ input }) => `${input.command}`)
+    expect(asked.map(command => command.startsWith(`cd '${photos}' && `))).toEqual([false, true, true])
+  },
+)
 
 it('reaches DeepSeek with the founder’s key, which no command of the agent can read', async () => {
   setDeepSeekKeyReader(async account => (account === 'ada' ? 'sk-deep' : null), `${agents.model.url}/deep`)

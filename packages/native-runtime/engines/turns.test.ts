@@ -2,7 +2,7 @@
 import { randomUUID } from 'node:crypto'
 import { describe, expect, it, vi } from 'vitest'
 import { eventsOf, playTurn, useTestAgents } from '../testing/run-turn.ts'
-import type { HostTool } from './engine.ts'
+import type { AgentEvent, HostTool } from './engine.ts'
 
 const agents = useTestAgents()
 const ENGINES = ['claude', 'codex'] as const
@@ -59,13 +59,21 @@ describe.each(ENGINES)('%s', engine => {
     expect(agents.model.heard.at(-1)?.instructions.includes('You build boats now.')).toBe(true)
   })
 
+  it('hears all of long instructions', async () => {
+    const lines = Array.from({ length: 1500 }, (_, line) => `Правило ${line}: причал всегда сух.`)
+    const { ended } = playTurn(agents, engine, { say: 'Hello', instructions: lines.join('\n') })
+    expect(await ended).toEqual({ kind: 'completed' })
+    const { instructions } = agents.model.heard.at(-1)!
+    expect(lines.filter(line => !instructions.includes(line))).toEqual([])
+  })
+
   it('asks the founder a question', async () => {
     const options = [
       { label: 'Red', description: 'Warm' },
       { label: 'Blue', description: 'Cool' },
     ]
     agents.model.on('Paint it', { ask: [{ question: 'Which colour?', header: 'Colour', options }] })
-    const { ended, prompts } = playTurn(agents, engine, {
+    const { ended, events, prompts } = playTurn(agents, engine, {
       say: 'Paint it',
       answer: () => ({ decision: 'allow', answers: { 'Which colour?': 'Blue' } }),
     })
@@ -74,6 +82,7 @@ describe.each(ENGINES)('%s', engine => {
       { asks: 'question', input: { questions: [{ question: 'Which colour?', header: 'Colour', options }] } },
     ])
     expect(agents.model.heard.at(-1)?.results[0]).toContain('Blue')
+    expectInRoom(events, 'Which colour?', 'Blue')
   })
 
   it('hears more words while it works', async () => {
@@ -122,4 +131,12 @@ it('brings Codex an answer that comes after its last word', async () => {
     { asks: 'question', input: { questions: [{ options: [{ label: 'Red' }, {}] }] } },
   ])
   expect(eventsOf(events, 'text').at(-1)?.text).toBe('Blue it is.')
+  expectInRoom(events, 'Which colour?', 'Blue')
 })
+
+/** The founder finds the question and the answer in the conversation afterwards. */
+function expectInRoom(events: AgentEvent[], question: string, answer: string) {
+  const call = eventsOf(events, 'tool-call').find(({ input }) => JSON.stringify(input).includes(question))
+  const result = eventsOf(events, 'tool-result').find(({ id }) => id === call?.id)
+  expect(JSON.stringify(result?.output)).toContain(answer)
+}

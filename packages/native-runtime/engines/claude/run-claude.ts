@@ -17,7 +17,7 @@ export const runClaude: RunEngine = (turn, { emit, ask }) => {
     prompt: words.listen(),
     options: {
       ...claudeOptions(turn),
-      canUseTool: askingPermission(ask),
+      ...askingPermission(ask, turn.folder),
       spawnClaudeCodeProcess({ command, args, cwd, env, signal }) {
         const child = turn.processes.start(command, args, { cwd, env, signal })
         child.stderr.on('data', data => {

@@ -1,19 +1,22 @@
 // What Codex asks of the founder: leave to do something outside its sandbox, and questions.
-import type { AskFounder } from '../founder.ts'
+import type { AgentEvent } from '../engine.ts'
+import { type AskFounder, commandIn } from '../founder.ts'
 import type { FileChange, LaterQuestion, Requests, Tell } from './protocol.ts'
 
-interface Turn {
-  folder: string
+interface Room {
   ask: AskFounder
+  emit(event: AgentEvent): void
+}
+
+interface Turn extends Room {
+  folder: string
   /** The changes that an item announced. */
   changesOf(itemId: string): FileChange[]
   /** More words for the working agent. */
   say(text: string): Promise<unknown>
 }
 
-const quoted = (text: string) => `'${text.replaceAll("'", `'\\''`)}'`
-
-export function codexRequests({ folder, ask, changesOf, say }: Turn) {
+export function codexRequests({ folder, ask, emit, changesOf, say }: Turn) {
   async function permission(id: string, toolName: string, input: Record<string, unknown>) {
     const { decision, message } = await ask({ id, asks: 'permission', toolName, input })
     if (decision !== 'deny') return { decision: 'accept' }
@@ -23,7 +26,7 @@ export function codexRequests({ folder, ask, changesOf, say }: Turn) {
   }
 
   async function question({ itemId, questions }: Requests['item/tool/requestUserInput']) {
-    const answers = await askQuestions(ask, itemId, questions)
+    const answers = await askQuestions({ ask, emit }, itemId, questions)
     const given = questions.map(({ id, question }) => [
       id,
       { answers: answers[question] ? [answers[question]] : [] },
@@ -35,9 +38,10 @@ export function codexRequests({ folder, ask, changesOf, say }: Turn) {
     switch (asked.method) {
       case 'item/commandExecution/requestApproval': {
         const { itemId, approvalId, command, reason, kind, cwd } = asked.params
-        // The same words may remove something else in another folder.
-        const way = kind === 'command' && cwd && cwd !== folder ? `cd ${quoted(cwd)} && ` : ''
-        const input = { command: `${way}${command ?? ''}`, description: reason ?? '' }
+        const input = {
+          command: commandIn(command ?? '', kind === 'command' ? cwd : null, folder),
+          description: reason ?? '',
+        }
         return permission(approvalId ?? itemId, 'Bash', input)
       }
       case 'item/fileChange/requestApproval': {
@@ -63,7 +67,8 @@ interface Question {
   options: { label: string; description?: string }[] | null
 }
 
-async function askQuestions(ask: AskFounder, id: string, questions: Question[]) {
+/** Codex tells of these as of no other call, so the question and its answer are put into the conversation here. */
+async function askQuestions({ ask, emit }: Room, id: string, questions: Question[]) {
   const input = {
     questions: questions.map(({ options, ...question }) => ({
       ...question,
@@ -71,16 +76,26 @@ async function askQuestions(ask: AskFounder, id: string, questions: Question[]) 
       options: options ?? [],
     })),
   }
-  const { answers = {} } = await ask({ id, asks: 'question', toolName: 'AskUserQuestion', input })
-  return answers
+  emit({ kind: 'tool-call', id, agent: null, tool: 'codex/request_user_input', input })
+  const { answers = {}, message } = await ask({ id, asks: 'question', toolName: 'AskUserQuestion', input })
+  const given = Object.fromEntries(
+    questions.flatMap(({ question }) => {
+      const said = answers[question] ?? message
+      return said ? [[question, said]] : []
+    }),
+  )
+  emit({ kind: 'tool-result', id, output: asText(questions, given), isError: false })
+  return given
 }
 
 /** The founder's answers as the message that the agent expects. */
-export async function answerLater(ask: AskFounder, id: string, questions: LaterQuestion[]) {
+export async function answerLater(room: Room, id: string, questions: LaterQuestion[]) {
   const asked = questions.map(({ title, options }) => ({
     question: title,
     options: (options ?? []).map(label => ({ label })),
   }))
-  const answers = await askQuestions(ask, id, asked)
-  return asked.map(({ question }) => `${question}\n${answers[question] ?? '(no answer)'}`).join('\n\n')
+  return asText(asked, await askQuestions(room, `${id}/questions`, asked))
 }
+
+const asText = (questions: Pick<Question, 'question'>[], answers: Record<string, string>) =>
+  questions.map(({ question }) => `${question}\n${answers[question] ?? '(no answer)'}`).join('\n\n')

@@ -26,6 +26,7 @@ export const runCodex: RunEngine = (turn, { emit, ask }) => {
   const answer = codexRequests({
     folder: turn.folder,
     ask,
+    emit,
     changesOf: id => changes.get(id) ?? [],
     say: text => steer({ text, attachments: [] }),
   })
@@ -58,7 +59,7 @@ export const runCodex: RunEngine = (turn, { emit, ask }) => {
   async function passOnQuestions(item: ThreadItem) {
     if (item.type !== 'agentMessage' || !item.questions) return
     openQuestions++
-    const text = await answerLater(ask, item.id, item.questions).catch(() => '')
+    const text = await answerLater({ ask, emit }, item.id, item.questions).catch(() => '')
     const message = { text, attachments: [] }
     if (text && !(await steer(message))) await begin(server, turn, thread, message)
     openQuestions--
