@@ -1,8 +1,9 @@
 // The founder starts a run, follows it, adds to it and stops it.
+import type { AutomationConfig } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { findCase } from '../cases/case.ts'
 import { caseOf } from '../cases/investigation.ts'
-import { conversationById } from '../conversations/conversation.ts'
+import { type ConversationRow, conversationById } from '../conversations/conversation.ts'
 import { notFound } from '../refusal.ts'
 import { hindrance } from '../runner/hindrance.ts'
 import { once, requestId } from '../store/once.ts'
@@ -15,6 +16,7 @@ import { openRun, speak } from '../turns/speak.ts'
 import { stopTurns } from '../turns/stop-turns.ts'
 import type { WorkspaceRow } from '../workspaces/workspace.ts'
 import { automationOf, configOf, findAutomation } from './automation.ts'
+import { chosenTool } from './built-in-agents.ts'
 import type { AutomationConversation } from './records.ts'
 import { owesRun, takeAgain } from './rest.ts'
 import { runsOf } from './run-record.ts'
@@ -50,12 +52,18 @@ function runOf(store: Store, workspace: WorkspaceRow, id: string) {
 
 export const getAutomationConversation = inRun.query(
   ({ ctx: { store, runners, account, conversation, automation } }): AutomationConversation => ({
-    automation: { id: automation.id, config: configOf(automation) },
+    automation: { id: automation.id, config: withTool(configOf(automation), conversation) },
     conversationId: conversation.id,
     caseId: caseOf(store, conversation),
     runs: runsOf(store, conversation, !hindrance(runners.deviceOf(account.id, conversation))),
   }),
 )
+
+/** Where nobody chose its agent tool, the one that is ready works. */
+const withTool = (config: AutomationConfig, { engine, model }: ConversationRow): AutomationConfig => ({
+  ...config,
+  ...(chosenTool(config) ?? { engine, model }),
+})
 
 export const replyToAutomation = inRun
   .input(z.object({ message: z.string().trim().min(1, 'Write something first.').max(12_000), requestId }))

@@ -362,6 +362,22 @@ describe('a run', () => {
     })
   })
 
+  it('goes on with the agent tool that was chosen since, as its room says', async () => {
+    const { client, workspaceSlug } = founder
+    const { id } = await save(nightly())
+    at('2026-03-04T08:00:01Z')
+    const runId = (await read(id)).latestRun!.id
+    await finish(runId)
+    await edit(id, { ...nightly(), engine: 'codex', model: 'gpt-6.2-sol' })
+    const device = await connectDevice(client)
+    await client.replyToAutomation.mutate({ workspaceSlug, runId, message: 'Shorter' })
+    const taken = () => device.turns.find(({ messages }) => messages.at(-1)?.content === 'Shorter')
+    await until(taken)
+    const { automation } = await client.getAutomationConversation.query({ workspaceSlug, runId })
+    expect(taken()).toMatchObject({ engine: 'codex', model: 'gpt-6.2-sol', resume: null })
+    expect(automation.config).toMatchObject({ engine: 'codex', model: 'gpt-6.2-sol' })
+  })
+
   it('that waits for its agent tool is kept through another time zone, and begins with another tool', async () => {
     const { id } = await save(nightly())
     at('2026-03-04T08:00:01Z')

@@ -9,7 +9,8 @@ import { salesContext } from '../sales/sales-context.ts'
 import { saveLeadTool } from '../sales/save-sales-tools.ts'
 import { supportNotes } from '../support-notes/notes-given.ts'
 import { saveSupportNotes } from '../support-notes/save-support-notes-tool.ts'
-import { automationOf } from './automation.ts'
+import { automationOf, configOf } from './automation.ts'
+import { chosenTool } from './built-in-agents.ts'
 import { automation } from './instructions.ts'
 import { keepBrief } from './keep-brief.ts'
 import { restAfter } from './rest.ts'
@@ -45,6 +46,11 @@ export const automationRoom: Room = {
     touchCaseOf(store, touch, conversation)
   },
   stepTaken: touchCaseOf,
+  toolOf: (store, conversation) => chosenTool(configOf(automationOf(store, conversation)!)),
+  wayOn: {
+    again: 'Send a message to go on.',
+    withOtherModel: 'Choose another model for this agent under Automations, then send a message.',
+  },
   ended: (store, conversation, run, end) => ({
     quiet: restAfter(store, conversation, run, end),
     route: end.status === 'Completed' && keepBrief(store, conversation, run.id) ? '/brief' : undefined,

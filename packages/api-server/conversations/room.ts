@@ -48,12 +48,22 @@ export interface Room {
   turnChanged?(store: Store, touch: Touch, conversation: ConversationRow): void
   /** Its agent used a tool, or asked the founder. */
   stepTaken?(store: Store, touch: Touch, conversation: ConversationRow): void
+  /** Chosen elsewhere than in the room, and maybe since its last turn; none leaves it as it is. */
+  toolOf?(store: Store, conversation: ConversationRow): Pick<ConversationRow, 'engine' | 'model'> | null
+  /** How the founder goes on after a failed turn, where it isn't by a message. */
+  wayOn?: WayOn
   /** Whether the turn came to the end that its agent reports. */
   endOf?(store: Store, runId: string, told: TurnEnd): TurnEnd
   /** Brings its own records in line, and says how the founder hears of the end where that differs. */
   ended?(store: Store, conversation: ConversationRow, run: RunRow, end: TurnEnd): Announced
   /** A turn was completed or failed, and nothing more waits to be said. */
   finished?(store: Store, touch: Touch, conversation: ConversationRow, error: string | null): void
+}
+
+/** In sentences; what a room can't do has none. */
+export interface WayOn {
+  again: string
+  withOtherModel: string | null
 }
 
 export interface Announced {

@@ -22,6 +22,10 @@ export const observationRoom: Room = {
   guidance: ['decision-rules'],
   situation: [observationSituation],
   tools: [readDocument, readMetricsTool, readPosthogTool, recordReading, reportCheck, readSales, readCases],
+  wayOn: {
+    again: 'Press “Check now” to try again.',
+    withOtherModel: 'Choose another model under “Edit”, then press “Check now”.',
+  },
   endOf: endOfCheck,
   ended(store, conversation, run, end) {
     const isKnown = restAfter(store, conversation, run, end)

@@ -77,7 +77,7 @@ async function planned(missionId?: string) {
 
 it('names the way on that its room has when its device went away', async () => {
   const { runId, run } = await started()
-  await work.agent.ends(runId, 'This device went to sleep. Send a message to go on.')
+  await work.agent.ends(runId, 'This device went to sleep.')
   expect(await run()).toMatchObject({
     lastError: 'This device went to sleep. Resume the production to go on.',
   })

@@ -29,9 +29,6 @@ export const productionRoom: Room = {
     renderCutTool,
   ],
   mayBegin: (store, { id }) => runById(store, id)?.paused === 0,
-  // Nobody writes to its agent.
-  endOf: (_store, _runId, told) =>
-    told.status === 'Failed'
-      ? { ...told, error: told.error.replace('Send a message to go on.', 'Resume the production to go on.') }
-      : told,
+  // Nobody writes to its agent, or chooses its model.
+  wayOn: { again: 'Resume the production to go on.', withOtherModel: null },
 }

@@ -18,7 +18,13 @@ export interface WorkRow {
 
 export type WorkEnd =
   | { kind: 'completed'; result?: unknown }
-  | { kind: 'failed'; message: string; reason?: FailureReason | undefined; until?: string | undefined }
+  | {
+      kind: 'failed'
+      message: string
+      reason?: FailureReason | undefined
+      until?: string | undefined
+      needsOtherModel?: boolean | undefined
+    }
 
 export interface DeviceWork<Kind extends string = string, Row extends WorkRow = WorkRow, Given = unknown> {
   /** How devices know it. */

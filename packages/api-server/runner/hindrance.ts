@@ -1,7 +1,6 @@
 import type { DeviceInfo } from './runners.ts'
 
-export const NO_DEVICE =
-  'Agents run on your own machine. Open the Quorvane desktop app there, then send again.'
+export const NO_DEVICE = 'Agents run on your own machine. Open the Quorvane desktop app there.'
 
 export const NO_DESKTOP =
   'This needs the current Quorvane desktop app, and none is open. Open it on your own machine, then try again.'
@@ -14,5 +13,5 @@ export function hindrance(device: DeviceInfo | undefined): string | null {
   if (!device) return NO_DEVICE
   return device.capabilities.includes('agent')
     ? null
-    : `The Quorvane app on ${device.name} does not run agents yet. Update it, then send again.`
+    : `The Quorvane app on ${device.name} does not run agents yet. Update it.`
 }

@@ -21,7 +21,7 @@ const OFFERS = {
 
 /** For a turn that began by itself. */
 export const CHANGES_ELSEWHERE =
-  'What this agent changed lies on another computer. Open Quorvane there, or send a message to go on here.'
+  'What this agent changed lies on another computer. Open Quorvane there, or go on here without it.'
 
 /** Where its next turn belongs. Once the founder moved it elsewhere, no device is its own until one takes it up. */
 export const homeOf = (store: Store, conversation: ConversationRow): Home & { isBound: boolean } => ({

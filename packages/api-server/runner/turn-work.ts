@@ -61,10 +61,11 @@ export const turnWork: DeviceWork<'turn', RunRow, TurnRequest> = {
             error: told.message || 'The turn stopped before finishing.',
             reason: told.reason,
             until: told.until,
+            needsOtherModel: told.needsOtherModel,
           },
     ),
   lost(store, id) {
-    const error = 'The device stopped during this turn. Send a message to go on.'
+    const error = 'The device stopped during this turn.'
     const { trigger_source } = store.get<RunRow>('SELECT * FROM runs WHERE id = ?', id)!
     // Work that may itself be what ends the application begins again once, not with every start.
     end(store, id, {

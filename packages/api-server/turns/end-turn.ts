@@ -6,6 +6,7 @@ import { firstLine, replyOfTurn } from './last-reply.ts'
 import { DEVICE_GONE, type RunRow, type TurnEnd } from './run.ts'
 import { COMMAND, hasWaitingWords, mayBegin, startTurn } from './speak.ts'
 import { touchConversation } from './touch-conversation.ts'
+import { withWayOn } from './way-on.ts'
 
 const KIND = {
   Completed: 'run_finished',
@@ -30,7 +31,7 @@ export function endTurn(store: Store, touch: Touch, runId: string, told: TurnEnd
   const isCommand = run.trigger_source === COMMAND
   const resumes =
     end.status === 'Failed' && end.reason === DEVICE_GONE && !isCommand && room.resumes?.(store, conversation)
-  const error = end.status === 'Failed' ? (resumes ? RESUMES : end.error) : null
+  const error = end.status === 'Failed' ? (resumes ? RESUMES : withWayOn(room, end)) : null
   const reason =
     end.status === 'Stopped' ? `stopped by ${end.by}` : end.status === 'Failed' ? (end.reason ?? null) : null
   store.run(

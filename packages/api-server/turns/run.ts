@@ -31,5 +31,12 @@ export type FailureReason = typeof FOLDER_GONE | typeof TOOL_AWAY | typeof DEVIC
 
 export type TurnEnd =
   | { status: 'Completed' }
-  | { status: 'Failed'; error: string; reason?: FailureReason | undefined; until?: string | undefined }
+  | {
+      status: 'Failed'
+      /** What happened. */
+      error: string
+      reason?: FailureReason | undefined
+      until?: string | undefined
+      needsOtherModel?: boolean | undefined
+    }
   | { status: 'Stopped'; by: 'founder' | 'close' }

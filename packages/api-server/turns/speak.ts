@@ -99,8 +99,7 @@ export function startTurn(
   store.insert('runs', {
     ...run,
     workspace_id: conversation.workspace_id,
-    engine: conversation.engine,
-    model: conversation.model,
+    ...toolOf(store, conversation),
     status: 'Queued',
     created_at: store.now().toISOString(),
   })
@@ -108,6 +107,21 @@ export function startTurn(
     store.run('UPDATE messages SET queued = 0, run_id = ? WHERE id = ?', run.id, messageId!)
   else takeWords(store, run)
   touchConversation(store, touch, conversation, run.id)
+}
+
+/** What the founder chose since its last turn works from now on; another agent tool is told the history instead. */
+function toolOf(store: Store, conversation: ConversationRow) {
+  const { engine, model } = roomOf(conversation.kind).toolOf?.(store, conversation) ?? conversation
+  if (engine !== conversation.engine || model !== conversation.model)
+    store.run(
+      `UPDATE conversations SET agent_session = CASE engine WHEN ? THEN agent_session END,
+         engine = ?, model = ?, tool_chosen = 1 WHERE id = ?`,
+      engine,
+      engine,
+      model,
+      conversation.id,
+    )
+  return { engine, model }
 }
 
 /** A turn takes whatever the agent has not heard yet, also what an earlier turn could not tell it. */

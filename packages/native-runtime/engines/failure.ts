@@ -1,4 +1,5 @@
-// Everyday failures in sentences that say what to do.
+// Everyday failures in sentences that say what happened, and what to do on this device. How the founder goes on then, the
+// room says in which they read it.
 import { stripVTControlCharacters } from 'node:util'
 import { RuntimeNotReady } from '../not-ready.ts'
 import type { AgentEnd, EngineName, FailureReason } from './engine.ts'
@@ -11,13 +12,12 @@ const SENTENCES: Record<
 > = {
   'signed-out': label =>
     label === LABELS.deepseek
-      ? 'DeepSeek refused your API key. Save a valid one in Settings → Agents, then send again.'
-      : `${label} is signed out. Sign in to it on this device, then send again.`,
-  outdated: label => `This version of ${label} is too old for Quorvane. Update it, then send again.`,
-  offline: label => `${label} can’t reach its service. Check your connection, then send again.`,
-  'folder-gone': () => 'The working folder is no longer on this device. Choose another one, then send again.',
-  'model-unavailable': label =>
-    `${label} doesn’t offer this model to you. Choose another model, then send again.`,
+      ? 'DeepSeek refused your API key. Save a valid one in Settings → Agents.'
+      : `${label} is signed out. Sign in to it on this device.`,
+  outdated: label => `This version of ${label} is too old for Quorvane. Update it.`,
+  offline: label => `${label} can’t reach its service. Check your connection.`,
+  'folder-gone': () => 'The working folder is no longer on this device. Choose another one.',
+  'model-unavailable': label => `${label} doesn’t offer this model to you.`,
   'session-gone': label => `${label} no longer has this conversation.`,
 }
 
@@ -35,7 +35,7 @@ export function limitReached(engine: EngineName, resetsAt: Date | null): AgentEn
   const when = resetsAt
     ? `It resets ${resetsAt.toLocaleString('en-US', { weekday: 'short', hour: 'numeric', minute: '2-digit' })}.`
     : 'It resets later.'
-  const message = `You have reached your ${LABELS[engine]} limit. ${when} Send again then, or choose another model.`
+  const message = `You have reached your ${LABELS[engine]} limit. ${when}`
   return {
     kind: 'failed',
     reason: 'limit-reached',
@@ -47,7 +47,7 @@ export function limitReached(engine: EngineName, resetsAt: Date | null): AgentEn
 export function otherFailure(engine: EngineName, said: string | undefined): AgentEnd {
   const text = said && stripVTControlCharacters(said).trim().split('\n').at(-1)?.slice(0, 500)
   const message = text
-    ? `${LABELS[engine]} stopped: ${text.replace(/[.]?$/, '.')} Send a message to go on.`
-    : `${LABELS[engine]} stopped without saying why. Send a message to go on.`
+    ? `${LABELS[engine]} stopped: ${text.replace(/[.]?$/, '.')}`
+    : `${LABELS[engine]} stopped without saying why.`
   return { kind: 'failed', reason: 'other', message }
 }

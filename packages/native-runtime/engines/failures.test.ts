@@ -42,7 +42,7 @@ it.each([
 
 it('tells a dying tool’s last words without the codes that colour them', () =>
   expect(otherFailure('codex', 'thread 3\n\u001b[31mERROR\u001b[0m out of memory\u001b[K')).toMatchObject({
-    message: 'Codex stopped: ERROR out of memory. Send a message to go on.',
+    message: 'Codex stopped: ERROR out of memory.',
   }))
 
 it('says that there is no connection, after half a minute of trying', async () => {

@@ -42,6 +42,8 @@ export interface TurnFailure {
   reason?: 'folder-gone' | 'tool-away' | 'device-gone'
   /** When the agent tool serves again. */
   until?: string
+  /** It serves, but not with this model. */
+  needsOtherModel?: true
 }
 
 /** The agent tool serves nobody for now: whoever asks again at once gets the same answer. */
@@ -58,13 +60,19 @@ function failureOf(end: Extract<AgentEnd, { kind: 'failed' }>): TurnFailure {
   const { message, reason, until } = end
   if (reason === 'folder-gone') return { kind: 'failed', message, reason }
   return AWAY.includes(reason)
-    ? { kind: 'failed', message, reason: 'tool-away', ...(until && { until }) }
+    ? {
+        kind: 'failed',
+        message,
+        reason: 'tool-away',
+        ...(until && { until }),
+        ...(reason === 'model-unavailable' && { needsOtherModel: true }),
+      }
     : { kind: 'failed', message }
 }
 
 const DIFF_EVERY_MS = 3000
 const NAMES = { claude: 'Claude', codex: 'Codex', deepseek: 'DeepSeek' }
-const CLOSED = 'Quorvane was closed or this device went to sleep during the turn. Send a message to go on.'
+const CLOSED = 'Quorvane was closed or this device went to sleep during the turn.'
 
 export function takeTurn(context: TurnContext) {
   const { executionId, request, server, place, signal } = context

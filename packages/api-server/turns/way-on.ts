@@ -1,0 +1,17 @@
+// Devices say what happened. What the founder can do then differs from room to room.
+import type { Room, WayOn } from '../conversations/room.ts'
+import type { TurnEnd } from './run.ts'
+
+/** Of a room in which the founder writes to the agent and chooses its model. */
+const BY_MESSAGE: WayOn = {
+  again: 'Send a message to go on.',
+  withOtherModel: 'Choose another model, then send a message.',
+}
+
+export function withWayOn(
+  { wayOn = BY_MESSAGE }: Room,
+  { error, needsOtherModel }: Extract<TurnEnd, { status: 'Failed' }>,
+) {
+  const way = needsOtherModel ? wayOn.withOtherModel : wayOn.again
+  return way ? `${error} ${way}` : error
+}
