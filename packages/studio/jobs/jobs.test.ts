@@ -292,6 +292,37 @@ describe('a follow-up to a design that the founder changed in the studio', () =>
     expect(at.asked.at(-1)!.instruction).toContain(told)
   })
 
+  test.each([
+    ['made an older version current', []],
+    ['made an older version current and had a turn fail there', ['fails']],
+  ])('keeps the screens that were handed off where the founder %s', async (_, turns) => {
+    const fails: AuthorStep = {
+      during() {
+        throw new Error('Usage limit reached.')
+      },
+    }
+    const at = await delivered(cup, ...turns.map(() => fails), { files: tea('Right') })
+    const second = await at.next()
+    expect(at.studio.restoreProject(at.projectId, 1)).toEqual({ ok: true })
+    for (const turn of turns) await at.ask(turn)
+    const third = await at.next({ previous: second.handoff })
+    expect(third.handoff.screens.map(({ name }) => name)).toEqual(['Cup', 'Tea'])
+    expect(third.tea).toBe(tea('Right')['screens/Tea.tsx'])
+    expect(third.summary).not.toContain('No longer')
+  })
+
+  test('names the screens that the founder took out since', async () => {
+    const at = await delivered(cup, { files: tea('Right') }, {})
+    const second = await at.next()
+    at.studio.restoreProject(at.projectId, 1)
+    await at.ask('a')
+    const third = await at.next({ previous: second.handoff })
+    expect(third).toMatchObject({
+      projectId: at.projectId,
+      summary: expect.stringContaining('No longer in the design: Cup.'),
+    })
+  })
+
   test('opens again for the founder as it was changed', async () => {
     const at = await delivered({ files: tea('Right') })
     await at.ask('a')

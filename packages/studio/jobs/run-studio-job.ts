@@ -9,6 +9,7 @@ import type { BuildHandoff } from '../turns/leaving/build-handoff.ts'
 import { livePages } from '../turns/live/live-screens.ts'
 import type { StudioHandlers } from '../turns/studio-handlers.ts'
 import { CLOSED } from '../turns/turns.ts'
+import { fewNames } from '../workspace/screens/names.ts'
 import type { WorkspaceStore } from '../workspace/store/workspace-store.ts'
 import type { PreviousHandoff } from './design-source.ts'
 import { projectForJob } from './working-copy.ts'
@@ -127,7 +128,9 @@ export async function runStudioJob(
         api.deliver({
           success: true,
           projectId: projectId!,
-          summary: [reviewWords(handoff.reviewSummary), staysBehind].filter(Boolean).join(' '),
+          summary: [reviewWords(handoff.reviewSummary), leftOut(previous, handoff), staysBehind]
+            .filter(Boolean)
+            .join(' '),
           handoff,
         }),
     )
@@ -148,6 +151,12 @@ export async function runStudioJob(
   } finally {
     signal.removeEventListener('abort', cancel)
   }
+}
+
+/** Whoever approves the design must not miss a screen only later. */
+function leftOut(previous: PreviousHandoff | null, { screens }: BuildHandoff): string | undefined {
+  const missing = previous?.screens.filter(({ id }) => !screens.some(screen => screen.id === id)) ?? []
+  return missing.length ? `No longer in the design: ${fewNames(missing.map(({ name }) => name))}.` : undefined
 }
 
 function told(error: unknown, projectId: string | undefined, saved: number | undefined): Failure {

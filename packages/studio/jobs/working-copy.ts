@@ -1,4 +1,6 @@
 // The local project in which a design goes on: the one that it was handed off from, as the founder left it, or a copy.
+import { restoreWorkspaceCheckpoint } from '../workspace/checkpoints/restore.ts'
+import { quietly } from '../workspace/files/durable.ts'
 import { whenProjectIsFree } from '../workspace/locks/project-slot.ts'
 import type { WorkspaceSet } from '../workspace/store/records.ts'
 import type { WorkspaceStore } from '../workspace/store/workspace-store.ts'
@@ -19,6 +21,12 @@ const comesFrom =
     return design?.projectId === projectId && design.checkpoint === checkpoint
   }
 
+/** How many versions there were when the design was handed off; a copy begins with that one. */
+const handedOffAt = ({ delivered = 1 }: WorkspaceSet) => delivered
+
+/** Whether the founder made a version current that is older than the hand-off. That corrects nothing. */
+const looksBack = (set: WorkspaceSet) => set.headCheckpoint !== null && set.headCheckpoint < handedOffAt(set)
+
 /** The one that was changed last, where there are several. */
 function projectOf(
   store: WorkspaceStore,
@@ -28,7 +36,7 @@ function projectOf(
   const projects = store.listSets(workspaceSlug).filter(comesFrom(handoff))
   // A copy begins with its first checkpoint; one without any was never finished.
   const whole = projects.filter(({ headCheckpoint }) => headCheckpoint)
-  const changed = whole.filter(({ delivered = 1, headCheckpoint }) => headCheckpoint !== delivered)
+  const changed = whole.filter(set => set.headCheckpoint! > handedOffAt(set))
   return (changed.length ? changed : whole).sort((a, b) => (a.updatedAt < b.updatedAt ? 1 : -1))[0]
 }
 
@@ -69,7 +77,9 @@ export async function projectForJob(
   const { jobId, unfinishedJobId, workspaceSlug, title, previous } = input
   const projects = store
     .listSets(workspaceSlug)
-    .filter(set => !previous || beganWith(set, previous) || holdsScreens(set, previous))
+    .filter(
+      set => !previous || (!looksBack(set) && (beganWith(set, previous) || holdsScreens(set, previous))),
+    )
   const tries = [jobId, unfinishedJobId]
   const [begun] = tries.flatMap(one => projects.filter(({ designJob }) => one && designJob === one))
   const project =
@@ -106,14 +116,26 @@ async function projectGoingOn(
   const known = projectOf(store, workspaceSlug, previous)
   if (known) {
     // The turn that works there may be such a correction.
-    await whenProjectIsFree(store.workspacePath(known.id), async () => {}, signal)
+    await whenProjectIsFree(
+      store.workspacePath(known.id),
+      async () => returnToHandOff(store, store.requireSet(known.id)),
+      signal,
+    )
     const design = acceptedDesign(store, known.id)
-    if (design && !store.requireSet(known.id).draft) return { id: known.id }
-    // A copy has no history that could bring back what the founder took out.
-    if (design && holdsScreens(design, previous)) return { id: await goOnFrom(design) }
+    const set = store.requireSet(known.id)
+    if (design && !looksBack(set)) {
+      if (!set.draft) return { id: known.id }
+      // A copy has no history that could bring back what the founder took out.
+      if (holdsScreens(design, previous)) return { id: await goOnFrom(design) }
+    }
   }
   const id = await goOnFrom(handedOff(previous))
   const own = known ?? store.readSet(previous.projectId)
   const hasMovedOn = own && own.id !== id && own.headCheckpoint !== previous.checkpoint
   return { id, ...(hasMovedOn && { leftBehind: own.name }) }
+}
+
+/** A damaged version stays where it is: the hand-off itself can be opened. */
+function returnToHandOff(store: WorkspaceStore, set: WorkspaceSet): void {
+  if (looksBack(set) && !set.draft) quietly(() => restoreWorkspaceCheckpoint(store, set.id, handedOffAt(set)))
 }
