@@ -6,7 +6,6 @@ import { readNativeSourceContext } from '../../reference-context/source-context.
 import { refreshCanvasRegistries } from '../../workspace/canvases/registry.ts'
 import { commitWorkspace, workspaceChangesSinceHead } from '../../workspace/checkpoints/commit.ts'
 import { discoverImportedScreens, discoverWorkspaceScreens } from '../../workspace/screens/discover.ts'
-import { withGivenNames } from '../../workspace/screens/names.ts'
 import { renderImportedReferences } from '../imports/imported-references.ts'
 import { canvasProbe } from '../imports/probe-canvas-page.ts'
 import type { WorkspaceLoopDeps, WorkspaceLoopInput } from '../loop/records.ts'
@@ -122,12 +121,9 @@ export function loopDepsFor(deps: TurnDeps, turn: Turn, medium: Medium): Workspa
       for (const failure of failures?.values() ?? []) throw failure
       // Refuses a frozen file that the author changed.
       readNativeSourceContext(store, set.id)
-      // The founder may have renamed a screen while the turn was at work.
-      const screens = withGivenNames(input.screens, store.requireSet(set.id).givenNames)
       return commitWorkspace(store, set.id, {
         instruction: checked.instruction,
         ...input,
-        screens,
         ...documents,
       })
     },

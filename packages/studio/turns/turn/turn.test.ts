@@ -240,6 +240,31 @@ describe('a founder’s turn', () => {
     })
   })
 
+  test('calls a new screen by its own name, whatever the founder called a deleted one', async () => {
+    const cart = { 'screens/Cart.tsx': screen('Cart') }
+    const names = () => set().screens.map(({ name }) => name)
+    const { ask, id, set, studio } = await openProject([
+      { files: cart },
+      { files: NEW, during: () => studio.renamePage(id, 'screen-cart', 'Basket') },
+      {
+        during: ({ workspaceRoot }) => rmSync(`${workspaceRoot}/screens/Cart.tsx`),
+        changedPaths: ['screens/Cart.tsx'],
+      },
+      { files: cart },
+      { files: HOME },
+    ])
+    await ask(id)
+    await ask(id)
+    expect(names()).toEqual(['Basket', 'Home'])
+    await ask(id)
+    expect(names()).toEqual(['Home'])
+    await ask(id)
+    await ask(id)
+    expect(names()).toEqual(['Cart', 'Home'])
+    studio.restoreProject(id, 3)
+    expect(names()).toEqual(['Basket', 'Home'])
+  })
+
   test.each([
     ['an empty project', {}],
     ['a project whose screens are broken', HOME],

@@ -4,6 +4,7 @@ import type { ReviewStatus } from '@shared/studio/project.ts'
 import type { WorkspaceScreen } from '@shared/studio/screen.ts'
 import { entryAt, flushFolder, quietly, writeFlushed } from '../files/durable.ts'
 import { jsonText } from '../files/json.ts'
+import { lastingNames, withGivenNames } from '../screens/names.ts'
 import { assertWorkspaceSet, type WorkspaceSet } from '../store/records.ts'
 import type { WorkspaceStore } from '../store/workspace-store.ts'
 import { byName, scanWorkspace } from '../tree/scan.ts'
@@ -86,15 +87,19 @@ export function publishCheckpoint(
   )
 
   const n = nextCheckpointNumber(store, setId)
+  const accepted = acceptedCheckpoint(store, set)
+  const givenNames =
+    set.givenNames && accepted ? lastingNames(set, accepted.files, input.screens) : set.givenNames
   try {
     const publication = new Publication(project)
     mkdirSync(store.checkpointPath(setId, 'versions'), { recursive: true })
     flushFolder(store.checkpointPath(setId))
     const blobs = writeBlobs(blobFolder(store, setId), publication.incoming, [files, projections, pages])
-    const record = newRecord(n, input, blobs)
+    const record = newRecord(n, { ...input, screens: withGivenNames(input.screens, givenNames) }, blobs)
     const { frameOrder, screens, reviewStatus } = record.setManifest
     const next: WorkspaceSet = {
       ...set,
+      ...(givenNames && { givenNames }),
       updatedAt: record.at,
       frameOrder,
       screens,
@@ -105,12 +110,7 @@ export function publishCheckpoint(
     // What their readers refuse would make the project unreadable.
     assertCheckpoint(record, versionFile(n))
     assertWorkspaceSet(next)
-    stageProjections(
-      publication,
-      store.setPath(setId, 'projections'),
-      projections,
-      acceptedDocuments(store, set),
-    )
+    stageProjections(publication, store.setPath(setId, 'projections'), projections, accepted?.projections)
     writeFlushed(add => {
       add(publication.add(`checkpoints/versions/${versionFile(n)}`), jsonText(record))
       for (const [path, contents] of treeChanges) {
@@ -159,12 +159,12 @@ function newRecord(
 }
 
 /** None when the head can't be read: then every document is written again. */
-function acceptedDocuments(store: WorkspaceStore, set: WorkspaceSet): BlobReferences {
-  let accepted: BlobReferences = {}
-  quietly(() => {
-    accepted = headCheckpointOf(store, set)?.projections ?? {}
-  })
-  return accepted
+function acceptedCheckpoint(store: WorkspaceStore, set: WorkspaceSet): WorkspaceCheckpoint | undefined {
+  try {
+    return headCheckpointOf(store, set)
+  } catch {
+    return undefined
+  }
 }
 
 /**

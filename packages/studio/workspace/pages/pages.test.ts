@@ -217,6 +217,23 @@ test('lists screens with their histories and empty pages', () => {
   )
 })
 
+test('a picture that is replaced under its name makes a version of the screens that show it', () => {
+  const { store, id, commit, write } = newProject({
+    'screens/Home.tsx': `import { Logo } from '../lib/logo'`,
+    'screens/Cart.tsx': '',
+    'lib/logo.tsx': `import logo from './logo.png'`,
+    'lib/logo.png': 'old',
+  })
+  const save = () => commit([screen('Home'), screen('Cart')])
+  save()
+  write({ 'lib/logo.png': 'new' })
+  save()
+  write({ 'notes.md': 'Other' })
+  save()
+  const versions = (page: string) => listVersions(store, id, page).map(({ n }) => n)
+  expect([versions('screen-home'), versions('screen-cart')]).toEqual([[1, 3], [3]])
+})
+
 test('a version says which other pages going back to it changes', () => {
   const { store, id, commit, write } = newProject()
   const show = (documents: Record<string, string>, ...blank: string[]) => {

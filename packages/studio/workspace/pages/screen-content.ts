@@ -1,9 +1,10 @@
-// What a screen looked like at a checkpoint. A component's document holds all that it shows; an HTML page only names
-// its stylesheets, scripts and pictures, and would look unchanged after a change of nothing else.
+// What a screen looked like at a checkpoint. A component's document holds its code and styles, but only names its
+// pictures; an HTML page names its stylesheets and scripts, too. Both would look unchanged after a change of nothing
+// else.
 import { posix } from 'node:path'
 import type { WorkspaceScreen } from '@shared/studio/screen.ts'
 import { verifyBlob } from '../checkpoints/blobs.ts'
-import type { BlobReference, WorkspaceCheckpoint } from '../checkpoints/record.ts'
+import type { BlobReference, BlobReferences, WorkspaceCheckpoint } from '../checkpoints/record.ts'
 import { quietly } from '../files/durable.ts'
 import { sha256 } from '../files/hashed.ts'
 import { isPlainPath, LONGEST_PATH } from '../store/contained-path.ts'
@@ -13,6 +14,11 @@ import type { ProjectReads } from '../store/project-reads.ts'
 const PART =
   /["'(=]\s*([^"'()=<>\s][^"'()=<>?#]*(?:\(\d+\)[^"'()=<>?#]*)?\.(?:css|[cm]?[jt]sx?|json|svg|png|jpe?g|gif|webp|avif|woff2?))\b/gi
 const NAMES_PARTS = /\.(?:html?|css|[cm]?[jt]sx?)$/i
+const PICTURE = /\.(?:svg|png|jpe?g|gif|webp|avif)$/i
+
+/** Components name each other without what the file's name ends with. */
+const MODULE = /\b(?:from|import)[\s(]*['"](\.\.?\/[^'"?#]+)['"]/g
+const MODULE_ENDINGS = ['.tsx', '.ts', '.jsx', '.js', '/index.tsx', '/index.ts', '/index.jsx', '/index.js']
 
 // Neighbouring checkpoints share the references of files that are the same.
 const named = new WeakMap<BlobReference, string[]>()
@@ -28,10 +34,11 @@ export class ScreenContents {
     { id, sourcePath }: Pick<WorkspaceScreen, 'id' | 'sourcePath'>,
   ): string | undefined {
     const document = checkpoint.projections[id]?.sha256
-    if (!document || !/\.html?$/i.test(sourcePath)) return document
+    if (!document) return undefined
     const { files } = checkpoint
+    const isComponent = !/\.html?$/i.test(sourcePath)
     const parts = this.partsOf(checkpoint, sourcePath)
-      .filter(path => Object.hasOwn(files, path))
+      .filter(path => Object.hasOwn(files, path) && (!isComponent || PICTURE.test(path)))
       .map(path => files[path]!.sha256)
     return parts.length ? sha256([document, ...parts].join('\0')) : document
   }
@@ -47,7 +54,7 @@ export class ScreenContents {
         for (const part of name.startsWith('/')
           ? [name.slice(1)]
           : [...from].map(folder => posix.join(folder, name)))
-          if (isPlainPath(part)) found.add(part)
+          if (isPlainPath(part)) found.add(moduleAt(files, part))
     }
     found.delete(sourcePath)
     return [...found]
@@ -60,12 +67,16 @@ export class ScreenContents {
     // A damaged file has a message of its own where it is needed.
     quietly(() => {
       const text = verifyBlob(this.store, this.setId, file).toString('utf8')
-      for (const [, name] of text.matchAll(PART)) if (name!.length <= LONGEST_PATH) names.push(decoded(name!))
+      for (const [, name] of [...text.matchAll(PART), ...text.matchAll(MODULE)])
+        if (name!.length <= LONGEST_PATH) names.push(decoded(name!))
     })
     named.set(file, names)
     return names
   }
 }
+
+const moduleAt = (files: BlobReferences, path: string): string =>
+  [path, ...MODULE_ENDINGS.map(ending => path + ending)].find(file => Object.hasOwn(files, file)) ?? path
 
 function decoded(address: string): string {
   try {

@@ -38,6 +38,21 @@ export const withGivenNames = (
   givenNames: WorkspaceSet['givenNames'] = {},
 ): WorkspaceScreen[] => screens.map(screen => ({ ...screen, name: givenNames[screen.id] ?? screen.name }))
 
+/**
+ * What is left of the given names: a screen that was deleted leaves its id to a new one of the same file name, but not
+ * what the founder called it.
+ */
+export function lastingNames(
+  { givenNames = {}, screens: before }: Pick<WorkspaceSet, 'givenNames' | 'screens'>,
+  filesBefore: object,
+  screens: readonly WorkspaceScreen[],
+): Record<string, string> {
+  const isNew = (id: string) =>
+    !before.some(screen => screen.id === id) &&
+    screens.some(screen => screen.id === id && !Object.hasOwn(filesBefore, screen.sourcePath))
+  return Object.fromEntries(Object.entries(givenNames).filter(([id]) => !isNew(id)))
+}
+
 export const preferredScreenId = (sourcePath: string): string => `screen-${idStem(sourcePath)}`
 
 /** The same files always get the same ids; the caller claims the answer. */
