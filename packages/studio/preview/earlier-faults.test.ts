@@ -149,6 +149,26 @@ test.each<[string, first: Faults, second: Faults, now: Faults, fresh: unknown[]]
   ]).toEqual(fresh)
 })
 
+const page = (to: number) =>
+  finding('horizontal-overflow', to => `the page is ${to}px wide`)('html', '', `${to}`)
+const over = finding('overlapping-text', text => `overlaps p "${text}" on the same surface`)
+
+test.each<[string, now: DesignCheckFinding[], rested: DesignCheckFinding[], fresh: number[]]>([
+  ['moves as before', [page(25964), over('h1', 'New', 'Tea')], [page(11853)], []],
+  ['is wider for good', [page(25964)], [page(25964)], [0]],
+  ['has a new pale text besides', [page(25964), milk], [page(11853), milk], [1]],
+  ['has a kind of fault that it never had', [milk], [], [0]],
+])('a page that %s', (_, now, rested, fresh) => {
+  const before = preview({ findings: [page(11853), over('b', 'Old', 'Tea')] })
+  const result = withoutEarlierFaults(
+    preview({ findings: now }),
+    before,
+    before,
+    preview({ findings: rested }),
+  )
+  expect(result.checks?.findings).toEqual(fresh.map(index => now[index]))
+})
+
 test('a change isn’t held to a comparison that didn’t come about', () => {
   const { checks: _, ...unseen } = preview({
     errors: ['Load failed: The page did not load within 20 seconds'],

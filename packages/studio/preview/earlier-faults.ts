@@ -8,19 +8,23 @@ import type { PreviewConsoleEntry, PreviewFaults, PreviewResult } from './previe
 
 /**
  * `before` is the same screen of the accepted design, rendered in the same way. `later` is a second and longer look at
- * it, which shows what comes late, and what reads otherwise each time.
+ * it, which shows what comes late, and what reads otherwise each time; `rested` is such a look at the changed screen.
  */
 export function withoutEarlierFaults(
   now: PreviewResult,
   before: PreviewResult | undefined,
   later?: PreviewResult,
+  rested?: PreviewResult,
 ): PreviewResult {
   const all = faultsOf(now)
   const known = before ? knownFrom(before, all) : { consoleErrors: [], assetErrors: [], findings: [] }
   // A look that didn't come to its end excuses nothing.
-  const { consoleErrors, assetErrors, findings } = later?.checks
-    ? newAfterTwoLooks(all, known, faultsOf(later))
-    : newFaults(all, known)
+  const newIn = (look: PreviewFaults) =>
+    later?.checks ? newAfterTwoLooks(look, known, faultsOf(later)) : newFaults(look, known)
+  const { consoleErrors, assetErrors, findings: blamed } = newIn(all)
+  const findings = rested?.checks
+    ? withoutPassing(blamed, known.findings, newIn(faultsOf(rested)).findings)
+    : blamed
   const earlierFaults = {
     consoleErrors: all.consoleErrors.filter(error => !consoleErrors.includes(error)),
     assetErrors: all.assetErrors.filter(error => !assetErrors.includes(error)),
@@ -64,6 +68,21 @@ function newAfterTwoLooks(now: PreviewFaults, first: PreviewFaults, second: Prev
     findings: one.findings.filter(finding => other.findings.includes(finding)),
   }
 }
+
+/** A page that moves is too wide by another figure at each moment; what it had before, it may show in passing. */
+const withoutPassing = (
+  blamed: readonly DesignCheckFinding[],
+  before: readonly DesignCheckFinding[],
+  atRest: readonly DesignCheckFinding[],
+): DesignCheckFinding[] =>
+  blamed.filter(
+    finding => atRest.some(sameElement(finding)) || !before.some(({ rule }) => rule === finding.rule),
+  )
+
+const sameElement =
+  ({ rule, selector }: DesignCheckFinding) =>
+  (other: DesignCheckFinding): boolean =>
+    other.rule === rule && other.selector === selector
 
 const textsOf = ({ assetErrors, consoleErrors }: PreviewFaults): string[] => [
   ...consoleErrors.map(wordsOf),

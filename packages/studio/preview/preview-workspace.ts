@@ -55,11 +55,13 @@ export async function previewWorkspace(
       metrics: { nodes: 0, width: viewport.width, height: viewport.height, loadMs: 0 },
       reason: `${tokenErrors.length} token conformance errors`,
     }
-  const result = await execute({
-    ...wishes,
-    ...(accepted && { everyFinding: true }),
-    ...{ document, sourcePath, workspaceRoot, viewport, colorMode },
-  })
+  const render = (wanted: typeof wishes) =>
+    execute({
+      ...wanted,
+      ...(accepted && { everyFinding: true }),
+      ...{ document, sourcePath, workspaceRoot, viewport, colorMode },
+    })
+  const result = await render(wishes)
   if (!accepted) return result
   const isFaultless = result.ok && !result.checks?.findings.length
   const files = result.loadedFiles && [...bundle.inputPaths, ...result.loadedFiles]
@@ -74,7 +76,12 @@ export async function previewWorkspace(
   if (!before || (compared.ok && !compared.checks?.counts.blocking)) return compared
   // No two renders take the same time: before a change is blamed, the accepted screen gets as long as this one had.
   const watchMs = Math.min(Math.ceil(result.metrics.loadMs / 1000) * 1000, LONGEST_WATCH_MS)
-  return withoutEarlierFaults(result, before, await look({ vision: false, watchMs }))
+  const longer = { vision: false, watchMs }
+  const later = await look(longer)
+  const blamed = withoutEarlierFaults(result, before, later)
+  if (!blamed.checks?.counts.blocking) return blamed
+  // A page that moves may have been caught on its way.
+  return withoutEarlierFaults(result, before, later, await render({ ...wishes, ...longer }))
 }
 
 const LONGEST_WATCH_MS = 5000
