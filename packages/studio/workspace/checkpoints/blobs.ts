@@ -1,5 +1,5 @@
 import * as fs from 'node:fs'
-import { join } from 'node:path'
+import { join, sep } from 'node:path'
 import { codeOf, entryAt, flushFolder, writeFlushed } from '../files/durable.ts'
 import { knownHash, readHashed } from '../files/hashed.ts'
 import type { ProjectReads } from '../store/project-reads.ts'
@@ -33,13 +33,16 @@ export function readBlob(folder: string, reference: BlobReference, label = 'Chec
 export const verifyBlob = (store: ProjectReads, setId: string, reference: BlobReference): Buffer =>
   readBlob(blobFolder(store, setId), reference)
 
+// Thousands at each commit, which `join` would look at one by one.
+const blobPath = (folder: string, { sha256 }: BlobReference) => folder + sep + sha256
+
 /** Like reading, without a second look at a blob that is unchanged since it was last proved. */
 export function proveBlob(
   folder: string,
   reference: BlobReference,
   entry = blobEntry(folder, reference),
 ): void {
-  const hash = entry && knownHash(join(folder, reference.sha256), entry)
+  const hash = entry && knownHash(blobPath(folder, reference), entry)
   if (hash !== reference.sha256 || entry?.size !== reference.bytes) readBlob(folder, reference)
 }
 
@@ -51,7 +54,7 @@ export const recordedFiles = (folder: string, references: BlobReferences): Check
     read: () => ({ bytes: readBlob(folder, reference), sha256: reference.sha256 }),
   }))
 
-const blobEntry = (folder: string, { sha256 }: BlobReference) => entryAt(join(folder, sha256))
+const blobEntry = (folder: string, reference: BlobReference) => entryAt(blobPath(folder, reference))
 
 /**
  * Stores every content of some groups once and answers a map for each group. New blobs are flushed in the incoming

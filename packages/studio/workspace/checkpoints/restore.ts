@@ -4,7 +4,7 @@ import { withGivenNames } from '../screens/names.ts'
 import { manifestFromRemains } from '../store/damaged-projects.ts'
 import { type WorkspaceStore, withHead } from '../store/workspace-store.ts'
 import { restoreContextWritable } from '../tree/context-lock.ts'
-import { blobFolder, proveBlob, recordedFiles } from './blobs.ts'
+import { blobFolder, recordedFiles } from './blobs.ts'
 import { stageProjections } from './commit.ts'
 import { Publication, settleProject } from './publication.ts'
 import { findCheckpoint } from './reads.ts'
@@ -36,11 +36,8 @@ export function restoreWorkspaceCheckpointUnlocked(
   if (!checkpoint) throw new Error('Workspace checkpoint not found')
   const blobs = blobFolder(store, setId)
   const { files, projections } = checkpoint
-  // One damaged blob refuses the restore before anything is written.
-  for (const reference of [...Object.values(files), ...Object.values(projections)])
-    proveBlob(blobs, reference)
-
   try {
+    // Nothing of the project moves before every blob that is needed was proved.
     const publication = new Publication(project)
     const set = store.readSet(setId)
     stageWorkspace(publication, workspace, blobs, files, set?.origin)

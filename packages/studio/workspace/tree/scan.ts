@@ -1,5 +1,5 @@
 import * as fs from 'node:fs'
-import { join } from 'node:path'
+import { sep } from 'node:path'
 import type { CheckpointFile } from '../checkpoints/blobs.ts'
 import { assertRelativePath, byteLimit } from '../checkpoints/record.ts'
 import { knownHash, readHashed } from '../files/hashed.ts'
@@ -22,20 +22,22 @@ export const byName = new Intl.Collator().compare
 export function scanWorkspace(root: string, origin?: WorkspaceSet['origin']): CheckpointFile[] {
   const isExcluded = (name: string) => origin !== 'import' && EXCLUDED_DIRECTORIES.has(name)
   const files: CheckpointFile[] = []
-  const walk = (folder: string) => {
-    const entries = fs.readdirSync(join(root, folder), { withFileTypes: true })
+  // `join` would look at each of thousands of paths anew.
+  const walk = (folder: string, place: string) => {
+    const entries = fs.readdirSync(place, { withFileTypes: true })
     for (const entry of entries.sort((a, b) => byName(a.name, b.name))) {
       const path = folder ? `${folder}/${entry.name}` : entry.name
+      const source = place + sep + entry.name
       if (entry.isSymbolicLink()) throw new Error(`Workspace symlinks are not allowed: ${path}`)
       if (entry.name.startsWith('.') && path !== '.quorvane') continue
       if (isTemporaryName(entry.name) && (entry.isDirectory() || entry.isFile())) continue
       if (entry.isDirectory()) {
-        if (!isExcluded(entry.name) && !UNRECORDED_CONTEXT.has(path)) walk(path)
-      } else if (entry.isFile()) files.push(scannedFile(join(root, path), path))
+        if (!isExcluded(entry.name) && !UNRECORDED_CONTEXT.has(path)) walk(path, source)
+      } else if (entry.isFile()) files.push(scannedFile(source, path))
       else throw new Error(`Workspace contains an unsupported file: ${path}`)
     }
   }
-  walk('')
+  walk('', root)
   return files
 }
 
