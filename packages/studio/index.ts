@@ -46,7 +46,7 @@ export {
 } from './design-import/theme-files.ts'
 export type { FontFetcher } from './design-import/web-fonts.ts'
 export { runStudioJob, type StudioJobContext } from './jobs/run-studio-job.ts'
-export { collectVisualLanguage, type VisualLanguage } from './jobs/visual-language.ts'
+export { collectVisualLanguage, followVisualLanguage, type VisualLanguage } from './jobs/visual-language.ts'
 export { openHandoff } from './jobs/working-copy.ts'
 export { readStudioHarness } from './page-bridge/studio-harness.ts'
 export { buildPageDocuments } from './page-document/build-page-documents.ts'

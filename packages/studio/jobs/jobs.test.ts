@@ -9,7 +9,7 @@ import { sha256 } from '../workspace/files/hashed.ts'
 import { PAGES_FILE } from '../workspace/pages/page-manifest.ts'
 import { temporaryFolder, writeFiles } from '../workspace/testing/project.ts'
 import { packet, run, studioWithAuthor, TEA } from './testing/design-job.ts'
-import { adoptVisualLanguage, collectVisualLanguage } from './visual-language.ts'
+import { adoptVisualLanguage, collectVisualLanguage, followVisualLanguage } from './visual-language.ts'
 import { openHandoff } from './working-copy.ts'
 
 test('a design goes on where its hand-off stands, and is rebuilt where that is gone', async () => {
@@ -445,4 +445,39 @@ test('a published language installs whole on another device, once, and not when 
   expect(other.readThemeState()).toBeNull()
   expect([adoptVisualLanguage(other, language), adoptVisualLanguage(other, language)]).toEqual([true, false])
   expect(readFileSync(join(folder, 'theme.css'), 'utf8')).toBe(language.theme.document.css)
+})
+
+test('a device follows the published language until it has a look of its own, and never publishes it', async () => {
+  const at = ({
+    store,
+    workspace: { host, studioStore, themeAuthority },
+  }: ReturnType<typeof openStudio>) => ({
+    ...{ store, studioStore, workspaceSlug: 'acme', execute: host.execute },
+    activeTheme: themeAuthority.active(),
+  })
+  const apply = ({ workspace: { themeAuthority } }: ReturnType<typeof openStudio>, accent: string) =>
+    themeAuthority.applyProposal(themeAuthority.stageProposal(themeProposal(accent, accent)).id)
+  const publish = async (accent: string) => {
+    const author = openStudio()
+    apply(author, accent)
+    const references = [{ name: 'Home', sourcePath: 'Home.html', dataBase64: '', sha256: '', bytes: 0 }]
+    return { ...(await collectVisualLanguage(at(author)))!, revision: accent, references }
+  }
+  const [first, second] = [await publish('#112233'), await publish('#332211')]
+  const device = openStudio()
+  for (const language of [first, second]) {
+    expect(followVisualLanguage(at(device), language)).toEqual(language.references)
+    expect(at(device).activeTheme?.css).toBe(language.theme.document.css)
+    expect(await collectVisualLanguage(at(device))).toBeNull()
+  }
+  const changed = themeProposal('own', '#445566')
+  const { themeAuthority } = device.workspace
+  const baseRevision = themeAuthority.active()!.metadata.revision
+  themeAuthority.applyProposal(themeAuthority.stageProposal({ ...changed, baseRevision }).id)
+  expect(followVisualLanguage(at(device), first)).toEqual([])
+  expect(await collectVisualLanguage(at(device))).not.toBeNull()
+
+  const known = openStudio()
+  await known.project(TEA.files)
+  expect([followVisualLanguage(at(known), first), at(known).activeTheme]).toEqual([[], null])
 })

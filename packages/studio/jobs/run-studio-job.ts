@@ -5,6 +5,7 @@ import { failureReasons } from '@shared/studio/failure-reasons.ts'
 import { designRequestId, type GenerationRequest } from '@shared/studio/generation.ts'
 import { reviewWords } from '@shared/studio/review-words.ts'
 import { redactedFailure } from '../redaction/redact.ts'
+import type { VisualReference } from '../reference-context/visual-authority.ts'
 import type { BuildHandoff } from '../turns/leaving/build-handoff.ts'
 import { livePages } from '../turns/live/live-screens.ts'
 import type { StudioHandlers } from '../turns/studio-handlers.ts'
@@ -37,6 +38,8 @@ export interface StudioJobContext {
   initiativeContext?: unknown
   companyDesign?: GenerationRequest['companyDesignContext']
   companyContext?: GenerationRequest['companyContext']
+  /** Pictures of the company's design, for a device that hasn't got it. */
+  visualReferences?: readonly VisualReference[]
 }
 
 export type StudioDelivery =
@@ -104,6 +107,7 @@ export async function runStudioJob(
         ...(context.initiativeContext !== undefined && { initiativeContext: context.initiativeContext }),
         ...(context.companyDesign && { companyDesignContext: context.companyDesign }),
         ...(context.companyContext && { companyContext: context.companyContext }),
+        ...(context.visualReferences && { visualReferences: context.visualReferences }),
       },
       () => {},
     )

@@ -35,7 +35,8 @@ export async function collectVisualLanguage(input: {
   execute: ExecutePreview
 }): Promise<VisualLanguage | null> {
   const { activeTheme, studioStore } = input
-  if (!activeTheme) return null
+  // What came from another device is that one's to publish, with the pictures that only it has.
+  if (!activeTheme || activeTheme.metadata.revision === adopted(input.studioStore).theme) return null
   const { css, metadata } = activeTheme
   const faces = new Map(metadata.fontFaces.map(face => [`${face.assetSha256}${face.extension}`, face]))
   const fonts = [...faces.values()].map(({ assetSha256, extension }) => ({
@@ -78,10 +79,34 @@ async function renderReferences(
   return references
 }
 
+const markerFile = (studioStore: StudioStore) => join(studioStore.rootPath(), MARKER)
+
+const adopted = (studioStore: StudioStore): { revision?: unknown; theme?: unknown } =>
+  readJson(markerFile(studioStore)) ?? {}
+
+/**
+ * Lets a device design in the published language where it has no look of its own: it knows nothing of the workspace
+ * yet, or has the language from another device too. Answers the pictures for its designer.
+ */
+export function followVisualLanguage(
+  {
+    store,
+    studioStore,
+    workspaceSlug,
+    activeTheme,
+  }: Omit<Parameters<typeof collectVisualLanguage>[0], 'execute'>,
+  language: VisualLanguage,
+): VisualReference[] {
+  const isUnknown = !store.listSets(workspaceSlug).some(({ headCheckpoint }) => headCheckpoint)
+  const follows = activeTheme ? activeTheme.metadata.revision === adopted(studioStore).theme : isUnknown
+  if (!follows) return []
+  adoptVisualLanguage(studioStore, language)
+  return language.references
+}
+
 /** Installs a language that another device published; false when it is here already. Nothing is written of a bad one. */
 export function adoptVisualLanguage(studioStore: StudioStore, language: VisualLanguage): boolean {
-  const marker = join(studioStore.rootPath(), MARKER)
-  if ((readJson(marker) as { revision?: unknown } | undefined)?.revision === language.revision) return false
+  if (adopted(studioStore).revision === language.revision) return false
   const { css } = language.theme.document
   if (typeof css !== 'string')
     throw new Error(
@@ -97,6 +122,7 @@ export function adoptVisualLanguage(studioStore: StudioStore, language: VisualLa
   for (const { sha256: hash, extension, bytes } of fonts)
     writeFileSync(studioStore.themeAssetPath(hash, extension), bytes)
   studioStore.writeThemeState(theme.css, theme.metadata)
-  writeFileSync(marker, `${JSON.stringify({ schemaVersion: 1, revision: language.revision })}\n`)
+  const marker = { schemaVersion: 1, revision: language.revision, theme: theme.metadata.revision }
+  writeFileSync(markerFile(studioStore), `${JSON.stringify(marker)}\n`)
   return true
 }

@@ -1,5 +1,10 @@
 import type { DesignDelivery, DesktopRunnerOptions, TerminatedEvent } from '@quorvane/native-runtime'
-import { runStudioJob, type StudioJobContext } from '@quorvane/studio'
+import {
+  followVisualLanguage,
+  runStudioJob,
+  type StudioJobContext,
+  type VisualLanguage,
+} from '@quorvane/studio'
 import type { StudioStreamEvent } from '@shared/studio/generation.ts'
 import type { NativeRuntime } from '../runner/native-runtime.ts'
 import type { StudioServices } from '../storage/workspace-studio.ts'
@@ -47,9 +52,10 @@ export function createDesktopStudioJobs(deps: {
       },
       {
         context: async () => {
-          const { previous, initiativeContext: initiative, ...context } = await api.context()
+          const { previous, initiativeContext: initiative, visualLanguage, ...context } = await api.context()
           return {
             ...context,
+            visualReferences: publishedLook(services, visualLanguage),
             model: await deps.live.readyModel(services),
             initiativeContext: await initiativePacket(
               initiative,
@@ -65,5 +71,19 @@ export function createDesktopStudioJobs(deps: {
       signal,
     )
     yield { type: 'terminated', outcome }
+  }
+}
+
+/** A design without the company's look is better than none. */
+function publishedLook(services: StudioServices, language: unknown) {
+  const { studioStore, workspaceSlug, workspaceStore: store } = services
+  try {
+    const activeTheme = services.themeAuthorityFor(workspaceSlug).active()
+    return language
+      ? followVisualLanguage({ store, studioStore, workspaceSlug, activeTheme }, language as VisualLanguage)
+      : []
+  } catch (error) {
+    console.warn('[studio] The published look can’t be used.', error)
+    return []
   }
 }
