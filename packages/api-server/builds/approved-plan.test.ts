@@ -104,13 +104,15 @@ it('builds against the approved design, and keeps the one that it began with', a
   const sign = await approvedDesign(at, missionId, 'Sign')
   expect([await against(begun), await against(waiting)]).toEqual(['Sign', 'Sign'])
   expect(await situation(begun)).toContain(`“Sign” (design ${sign.jobId})`)
-  await approvedDesign(at, missionId, 'Letter')
+  const letter = await approvedDesign(at, missionId, 'Letter')
   expect([await against(begun), await against(waiting)]).toEqual(['Sign', undefined])
   expect(await situation(missionId)).toContain(`Sign (${sign.jobId}): approved`)
   const { workspaceSlug } = at
   await at.founder.updateBuildSession({ sessionId: begun, completed: true })
-  const named = { workspaceSlug, objective: `Build ${sign.jobId}`, missionId, taskId: prices }
-  expect(await against((await at.founder.startBuildSession(named)).sessionId)).toBe('Sign')
+  // Which of them the words mean is the agent's to read.
+  const objective = `As in design ${sign.jobId}; leave design ${letter.jobId} as it is`
+  const named = { workspaceSlug, objective, missionId, taskId: prices }
+  expect(await against((await at.founder.startBuildSession(named)).sessionId)).toBeUndefined()
 })
 
 it('builds against the design that its proposal names, whatever is approved before it begins', async () => {
@@ -314,7 +316,7 @@ it('counts what the founder accepts from a Build in the plan, and lets the next 
   expect(await done()).toMatchObject({ total: 3, done: 2 })
   expect(await inMission(second)).toMatchObject({ runStatus: 'Queued' })
   await at.founder.updateBuildSession({ sessionId: first, completed: false })
-  expect(await done()).toMatchObject({ total: 3, done: 1 })
+  expect(await done()).toMatchObject({ total: 3, done: 0 })
   await at.agent.ends(second)
   await at.founder.resolveMission({ sessionId: missionId, verdict: 'met', summary: 'Ten bookings.' })
   expect(await done()).toMatchObject({ total: 3, done: 3 })
@@ -423,6 +425,26 @@ describe('a Build at work', () => {
     await changePlan(update(prices, { title: 'Fares' }))
     expect(await inMission(sessionId)).toMatchObject({ title: 'Fares', status: 'BUILDING' })
     expect(await heardBy(sessionId)).toEqual([`Task changed: Fares (task ${prices}). In euros`])
+  })
+
+  it('is told to which part a task belongs, where each part has one of its name', async () => {
+    const create = (title: string, parentId: string) => ({ op: 'create', fields: { title, parentId } })
+    const idsOf = async (title: string) =>
+      (await at.founder.listWorkItems({ workspaceSlug: at.workspaceSlug }))
+        .filter(({ document }) => document.title === title)
+        .map(({ id }) => id)
+    await changePlan(create('Summer prices', prices))
+    const [summer] = await idsOf('Summer prices')
+    await changePlan(create('Tests', winter), create('Tests', summer!))
+    const tests = await idsOf('Tests')
+    const sessionId = await build(prices)
+    const told = await situation(sessionId)
+    for (const [index, part] of ['Winter prices', 'Summer prices'].entries())
+      expect(told).toContain(`## Tests of “${part}” (task ${tests[index]}, backlog)`)
+    await changePlan(archive(tests[1]!))
+    const { run } = await mission(sessionId)
+    const [, dropped] = await at.founder.takeRunnerMessages({ executionId: run!.id })
+    expect(dropped!.content).toBe(`Task dropped: Tests of “Summer prices” (task ${tests[1]})`)
   })
 
   it('ends its turn in its own words after it gave up its task', async () => {
@@ -590,4 +612,16 @@ it('has one open Build for a task, whoever asks for another', async () => {
   await expect(at.founder.steerMission({ sessionId, content: 'More' })).rejects.toThrow(
     'Another Build is open',
   )
+})
+
+it('leaves a finished task that became part of another to the Build of that', async () => {
+  const former = await build(prices)
+  await at.agent.ends(former)
+  await at.founder.updateBuildSession({ sessionId: former, completed: true })
+  await build(letters)
+  await changePlan(update(prices, { parentId: letters }))
+  await expect(at.founder.steerMission({ sessionId: former, content: 'In euros' })).rejects.toThrow(
+    'The work goes on there',
+  )
+  expect(await inMission(former)).toMatchObject({ status: 'COMPLETED' })
 })

@@ -11,14 +11,14 @@ import { BUILDS } from './own-record.ts'
 const linkedDesign = (store: Store, buildId: string) =>
   linksOf(store, buildId).find(link => link.kind === 'design')
 
-/** The one that was named for it, by its proposal or by id in its brief, or else the only one; as last corrected. */
+/** The one that was chosen for it, or else the only one; as last corrected. What a text says of designs is its agent's to read. */
 function fittingDesign(store: Store, buildId: string, namedId?: string) {
-  const { initiative_id, objective } = conversationById(store, buildId)
+  const { initiative_id } = conversationById(store, buildId)
   const designs = initiative_id ? approvedDesigns(store, initiative_id) : []
   // Newest first, so the first that goes on from a design is its latest correction.
   const latest = (one: ListedDesign) =>
     designs.find(later => later === one || goesOnFrom(store, later, one.id))!
-  const named = designs.find(({ id }) => (namedId ? id === namedId : objective.includes(id)))
+  const named = designs.find(({ id }) => id === namedId)
   if (named) return latest(named)
   const standing = designs.filter(one => latest(one) === one)
   return standing.length === 1 ? standing[0] : undefined
@@ -79,7 +79,7 @@ export const designSituation: GivenSource = (store, { id, initiative_id }) => {
           `The initiative has other approved designs, which may be for other tasks. ${listed(others)}`,
       ]
     : [
-        `# The approved designs of this initiative\nNone was named for this Build. Find out which of them show what your task is about, if any, and say which you went by. ${HOW_TO_USE}`,
+        `# The approved designs of this initiative\nNone was chosen for this Build. Go by what its task and the founder say of them, or find out which show what it is about, if any; and say which you went by. ${HOW_TO_USE}`,
         listed(designs),
       ]
   return {

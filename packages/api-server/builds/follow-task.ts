@@ -14,24 +14,24 @@ import { tasksToBuild } from '../work/plan.ts'
 import { isDropped } from '../work/work-rows.ts'
 import { beginFreeBuilds } from './begin-free-builds.ts'
 import { briefOf } from './brief.ts'
-import { chooseDesign } from './build-design.ts'
 import { IS_OPEN } from './build-status.ts'
-import { openBuildOf } from './one-at-a-time.ts'
+import { openBuildOf, WITH_ABOVE } from './one-at-a-time.ts'
 import { BUILD, BUILDS, type BuildRow, hasEnded, settleBuild } from './own-record.ts'
 import { proposalsToBuild, rewordProposals } from './proposed-builds.ts'
+import { nameInBuild } from './task-name.ts'
+import { forgetTold, noteTold, wasTold } from './told-tasks.ts'
 
 type TaskChange = Happenings['task']['reworded']
 type Task = Happenings['task']['added']
 
 /** What a Build is told of a task that it need no longer do. */
 export const LEFT = {
-  dropped: { what: 'Task dropped', isLeft: true },
-  handedOver: { what: 'Task given to the founder', isLeft: true },
-  placed: { what: 'Task taken out', isLeft: true },
+  dropped: { what: 'Task dropped' },
+  handedOver: { what: 'Task given to the founder' },
+  placed: { what: 'Task taken out' },
 }
 
 interface Told extends Pick<News, 'what' | 'text'> {
-  isLeft?: boolean
   /** What was delivered is brought in line. One that failed or asks the founder is told with its next turn. */
   asksForMore?: boolean
 }
@@ -77,11 +77,16 @@ const asksForBuild = (task: WorkDocument) =>
 
 export function reword(store: Store, touch: Touch, task: TaskChange) {
   rewordProposals(store, touch, task)
-  const changed = { what: 'Task changed', text: briefOf(task.after) }
+  forgetTold(store, task.id)
+  const changed = {
+    what: 'Task changed',
+    text: briefOf(task.after),
+    asksForMore: asksForBuild(task.after),
+  }
   for (const build of buildsOf(store, task.id)) {
     if (rewordUnread(store, touch, build, task) || hasEnded(build)) continue
     rename(store, build, task.after)
-    tell(store, touch, build, task, { ...changed, asksForMore: asksForBuild(task.after) })
+    tell(store, touch, build, task, changed)
   }
   tellAbove(store, touch, task, changed)
 }
@@ -93,17 +98,9 @@ export function takeOn(store: Store, touch: Touch, task: Task, builds = buildsAb
   const added = { what: 'Task added', text: briefOf(task.after) }
   for (const build of builds)
     if (tasksToBuild(store, build.task_id!).some(({ id }) => id === task.id))
-      tell(store, touch, build, task, { ...added, asksForMore: !missedLeaving(store, build, task) })
+      // What it delivered may hold the task: nobody told it yet to leave that out.
+      tell(store, touch, build, task, { ...added, asksForMore: !wasTold(store, build, task.id) })
 }
-
-/** What it delivered holds the task: nobody had told it yet that it was to leave it out. */
-const missedLeaving = (store: Store, build: BuildRow, task: Task) =>
-  !!store.get(
-    `SELECT 1 FROM messages m JOIN conversation_events told USING (id) WHERE m.conversation_id = ? AND run_id IS NULL
-       AND resource_type = 'task' AND resource_id = ? AND metadata ->> 'isLeft'`,
-    build.id,
-    task.id,
-  )
 
 /** Whoever was at it with the task above leaves it, and whoever builds what it now belongs to takes it on. */
 export function place(store: Store, touch: Touch, task: TaskChange) {
@@ -111,7 +108,8 @@ export function place(store: Store, touch: Touch, task: TaskChange) {
   const after = buildsAbove(store, task.after)
   const without = (builds: BuildRow[], others: BuildRow[]) =>
     builds.filter(({ id }) => !others.some(other => other.id === id))
-  for (const build of without(before, after)) tell(store, touch, build, task, LEFT.placed)
+  const left = { ...task, after: { ...task.after, parentId: task.before.parentId } }
+  for (const build of without(before, after)) tell(store, touch, build, left, LEFT.placed)
   takeOn(store, touch, task, without(after, before))
   // Only a task that stands by itself has a Build of its own.
   if (task.after.parentId)
@@ -124,31 +122,17 @@ export function place(store: Store, touch: Touch, task: TaskChange) {
     )
 }
 
-function tell(
-  store: Store,
-  touch: Touch,
-  build: BuildRow,
-  { id, by, after }: Task,
-  { what, text, asksForMore, isLeft }: Told,
-) {
-  if (build.id === by) return
-  const about = { kind: 'task' as const, id, name: after.title }
+function tell(store: Store, touch: Touch, build: BuildRow, task: Task, { what, text, asksForMore }: Told) {
+  if (build.id === task.by) return
+  const about = { kind: 'task' as const, id: task.id, name: nameInBuild(store, build, task.after) }
   const goesOn = asksForMore && currentRun(store, build.id)?.status === 'Completed'
-  tellAgent(
-    store,
-    touch,
-    build.id,
-    { what, about, text },
-    { goesOn: goesOn || !!openRun(store, build.id), event: { metadata: { isLeft } } },
-  )
+  tellAgent(store, touch, build.id, { what, about, text }, { goesOn: goesOn || !!openRun(store, build.id) })
 }
 
 /** Those that work on it as on a part of their own task. */
 const buildsAbove = (store: Store, { parentId }: WorkDocument) =>
   store.all<BuildRow>(
-    `WITH RECURSIVE above (id) AS (SELECT ?
-       UNION SELECT t.parent_id FROM work_items t JOIN above USING (id))
-     SELECT ${BUILD} FROM ${BUILDS} WHERE own.task_id IN (SELECT id FROM above) AND ${IS_OPEN}
+    `${WITH_ABOVE} SELECT ${BUILD} FROM ${BUILDS} WHERE own.task_id IN (SELECT id FROM above) AND ${IS_OPEN}
        AND EXISTS (SELECT 1 FROM runs WHERE conversation_id = b.id)`,
     parentId,
   )
@@ -172,7 +156,7 @@ function rewordUnread(store: Store, touch: Touch, build: BuildRow, { before, aft
   store.run('UPDATE messages SET content = ? WHERE id = ?', objective, unread.id)
   store.run('UPDATE conversations SET objective = ? WHERE id = ?', objective, build.id)
   rename(store, build, after)
-  chooseDesign(store, build.id)
+  noteTold(store, build)
   return true
 }
 

@@ -10,6 +10,7 @@ import { hasWorked } from './may-begin.ts'
 import { BUILD, BUILDS, type BuildRow, buildById, settleBuild } from './own-record.ts'
 import { moveProposals } from './proposed-builds.ts'
 import { finishTask, releaseTask, reopenTask } from './settle-task.ts'
+import { tellAccepted } from './tell-initiative.ts'
 
 interface Initiative {
   id: string
@@ -85,7 +86,8 @@ export const buildFollower = {
   design: { approved: (store, touch, { mission_id }) => takeUpDesign(store, touch, mission_id) },
   build: {
     accepted(store, touch, { id, workspace_id }) {
-      finishTask(store, touch, buildById(store, id))
+      const build = buildById(store, id)
+      tellAccepted(store, touch, build, finishTask(store, touch, build))
       beginFreeBuilds(store, touch, workspace_id)
     },
     cancelled: (store, touch, { id }) => releaseTask(store, touch, buildById(store, id)),

@@ -2,6 +2,7 @@
 import { replace } from '../decisions/propose.ts'
 import { Refusal } from '../refusal.ts'
 import type { Store, Touch } from '../store/store.ts'
+import { tasksToBuild } from '../work/plan.ts'
 import { IS_OPEN } from './build-status.ts'
 import { buildById, hasEnded, settleBuild } from './own-record.ts'
 import { proposalsToBuild } from './proposed-builds.ts'
@@ -9,8 +10,18 @@ import { proposalsToBuild } from './proposed-builds.ts'
 export const openBuildOf = (store: Store, taskId: string) =>
   store.get<{ id: string }>(`SELECT id FROM builds own WHERE task_id = ? AND ${IS_OPEN}`, taskId)?.id
 
+/** SQL: `above` is a task with all that it is a part of. */
+export const WITH_ABOVE = `WITH RECURSIVE above (id) AS (SELECT ?
+  UNION SELECT t.parent_id FROM work_items t JOIN above USING (id))`
+
+/** What is a part of another task is built with that. */
 export function requireNoOpenBuild(store: Store, taskId: string) {
-  if (openBuildOf(store, taskId))
+  const near = store.all<{ task_id: string }>(
+    `${WITH_ABOVE} SELECT task_id FROM builds own WHERE task_id IN (SELECT id FROM above) AND ${IS_OPEN}`,
+    taskId,
+  )
+  const isPartOf = (above: string) => tasksToBuild(store, above).some(({ id }) => id === taskId)
+  if (near.some(({ task_id }) => task_id === taskId || isPartOf(task_id)))
     throw new Refusal('CONFLICT', 'Another Build is open for this task. The work goes on there.')
 }
 

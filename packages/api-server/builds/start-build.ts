@@ -10,8 +10,9 @@ import type { Touch } from '../store/store.ts'
 import { chooseDesign } from './build-design.ts'
 import { mayBegin } from './may-begin.ts'
 import { takeTask } from './one-at-a-time.ts'
-import { openRecord } from './own-record.ts'
+import { buildById, openRecord } from './own-record.ts'
 import { reopenTask } from './settle-task.ts'
+import { noteTold } from './told-tasks.ts'
 
 export interface NewBuild {
   workspaceId: string
@@ -38,7 +39,6 @@ export function startBuild({ store, runners }: Means, touch: Touch, build: NewBu
   if (why) throw new Refusal('PRECONDITION_FAILED', why)
   const { workspaceId, taskId } = build
   const proposedDesign = taskId ? takeTask(store, touch, workspaceId, taskId) : null
-  reopenTask(store, touch, { workspace_id: workspaceId, task_id: taskId })
   const folder = build.workingDirectory || initiative?.working_directory || null
   const id = openConversation(store, touch, {
     ...build,
@@ -49,7 +49,12 @@ export function startBuild({ store, runners }: Means, touch: Touch, build: NewBu
     stage: 'Executing',
     workingDirectory: folder,
     initiativeId: initiative?.id,
-    prepare: id => openRecord(store, id, workspaceId, taskId),
+    prepare(id) {
+      openRecord(store, id, workspaceId, taskId)
+      const opened = buildById(store, id)
+      noteTold(store, opened)
+      reopenTask(store, touch, opened)
+    },
   })
   if (initiative) {
     chooseDesign(store, id, build.designId ?? proposedDesign ?? undefined)

@@ -1,34 +1,68 @@
+import { mention } from '../conversations/about.ts'
 import { type ConversationRow, conversationById, isClosed, nameOf } from '../conversations/conversation.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { shortened } from '../text.ts'
+import { lastRun } from '../turns/current-run.ts'
 import { lastReply } from '../turns/last-reply.ts'
+import { DECISION } from '../turns/speak.ts'
 import { tellAgent } from '../turns/tell-agent.ts'
 
 const FINISHED = { type: 'build_finished', says: 'Build finished' }
 const FAILED = { type: 'error', says: 'Build failed' }
+const ACCEPTED = { type: DECISION, says: 'Build accepted' }
+type End = typeof FINISHED
 
 /**
- * Lets the initiative go on from a Build's first result, and from its first failure before that; what the founder
- * settles with the Build later is theirs.
+ * Lets the initiative go on from a Build's first result, and from its first failure before that; what the founder has
+ * mended later is theirs until they accept it.
  */
 export function tellInitiative(store: Store, touch: Touch, build: ConversationRow, error: string | null) {
-  if (!build.initiative_id) return
-  const initiative = conversationById(store, build.initiative_id)
   const end = error === null ? FINISHED : FAILED
-  const wasTold = store.get(
-    'SELECT 1 FROM conversation_events WHERE conversation_id = ? AND type IN (?, ?) AND resource_id = ?',
-    initiative.id,
-    FINISHED.type,
-    end.type,
-    build.id,
-  )
-  if (wasTold || isClosed(initiative)) return
-  const text = shortened(error ?? lastReply(store, build.id) ?? '', 4000)
+  if (toldOf(store, build, [FINISHED, end]).length) return
+  tell(store, touch, build, end, error ?? lastReply(store, build.id))
+}
+
+/** Lets it go on from what was accepted, unless it did so from the same result and nothing is left to be built. */
+export function tellAccepted(
+  store: Store,
+  touch: Touch,
+  build: ConversationRow,
+  left: { id: string; title: string }[],
+) {
+  const isKnown = toldOf(store, build, [FINISHED, ACCEPTED]).includes(lastRun(store, build.id)?.id ?? null)
+  if (isKnown && !left.length) return
+  const tasks = left.map(({ id, title }) => `- ${mention({ kind: 'task', id, name: title })}`)
+  const open = tasks.length && `Approved meanwhile, and not built yet:\n${tasks.join('\n')}`
+  tell(store, touch, build, ACCEPTED, [open, lastReply(store, build.id)].filter(Boolean).join('\n\n'))
+}
+
+/** The turns whose ends the initiative was told of. */
+const toldOf = (store: Store, { id, initiative_id }: ConversationRow, ends: End[]) =>
+  store
+    .all<{ runId: string | null }>(
+      `SELECT metadata ->> 'runId' AS runId FROM conversation_events WHERE conversation_id = ?
+         AND resource_id = ? AND type IN (SELECT value FROM json_each(?))`,
+      initiative_id,
+      id,
+      JSON.stringify(ends.map(({ type }) => type)),
+    )
+    .map(({ runId }) => runId)
+
+function tell(store: Store, touch: Touch, build: ConversationRow, { type, says }: End, text = '') {
+  const initiative = build.initiative_id && conversationById(store, build.initiative_id)
+  if (!initiative || isClosed(initiative)) return
   tellAgent(
     store,
     touch,
     initiative.id,
-    { what: end.says, about: { kind: 'Build', id: build.id, name: nameOf(build) }, text },
-    { trigger: end.says.toLowerCase(), event: { type: end.type } },
+    {
+      what: says,
+      about: { kind: 'Build', id: build.id, name: nameOf(build) },
+      text: shortened(text, 4000),
+    },
+    {
+      trigger: says.toLowerCase(),
+      event: { type, metadata: { runId: lastRun(store, build.id)?.id ?? null } },
+    },
   )
 }

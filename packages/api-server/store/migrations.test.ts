@@ -97,6 +97,7 @@ it('never edits a step that founders’ folders have taken', () => {
     '99b8ab7fee94e363',
     '29f35d4d634be478',
     'c432fb1444237c3e',
+    '22e0cf99a5753432',
   ])
 })
 

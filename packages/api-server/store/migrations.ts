@@ -906,4 +906,22 @@ export const MIGRATIONS = [
   -- A scheduled post can be moved to another time at the publishing service.
   ALTER TABLE social_posts ADD COLUMN due_at TEXT;
   `,
+  `
+  -- What each Build was told to build, and where the founder's verdict found it. Of what was added after its last turn it
+  -- hasn't heard.
+  CREATE TABLE told_tasks (
+    build_id TEXT NOT NULL REFERENCES builds ON DELETE CASCADE, task_id TEXT NOT NULL,
+    is_outdated INTEGER NOT NULL DEFAULT 0, settled_from TEXT, PRIMARY KEY (build_id, task_id)
+  );
+  CREATE INDEX told_of_task ON told_tasks (task_id);
+  INSERT INTO told_tasks (build_id, task_id) WITH RECURSIVE below (build_id, task_id) AS (
+      SELECT id, task_id FROM builds WHERE task_id IS NOT NULL
+      UNION SELECT build_id, t.id FROM below JOIN work_items t ON t.parent_id = below.task_id)
+    SELECT build_id, task_id FROM below JOIN work_items t ON t.id = task_id
+    WHERE t.created_at <= ifnull((SELECT finished_at FROM runs WHERE conversation_id = build_id ORDER BY rowid DESC), '~');
+  -- An initiative that heard of a Build's end knows which turn that was.
+  UPDATE conversation_events SET metadata = json_set(metadata, '$.runId', (SELECT r.id FROM runs r
+      WHERE r.conversation_id = resource_id AND r.finished_at <= conversation_events.created_at ORDER BY r.rowid DESC))
+    WHERE type = 'build_finished' AND resource_id IS NOT NULL;
+  `,
 ]

@@ -4,7 +4,7 @@ import { notify, settle } from '../notifications/notify.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { firstLine, replyOfTurn } from './last-reply.ts'
 import { DEVICE_GONE, type RunRow, type TurnEnd } from './run.ts'
-import { COMMAND, hasWaitingWords, mayBegin, startTurn } from './speak.ts'
+import { COMMAND, hasWaitingAnswer, hasWaitingWords, mayBegin, startTurn } from './speak.ts'
 import { touchConversation } from './touch-conversation.ts'
 import { withWayOn } from './way-on.ts'
 
@@ -61,7 +61,9 @@ export function endTurn(store: Store, touch: Touch, runId: string, told: TurnEnd
       route: route ?? routeOf(conversation),
       ...(status === 'AwaitingInput' && { waitsFor: conversation.id }),
     })
-  if (hasWaitingWords(store, conversation.id) && end.status !== 'Stopped' && mayBegin(store, conversation))
+  // What answers nothing is no reason to go on for an agent that can't without the founder's answer.
+  const goesOn = status === 'AwaitingInput' && run.waits_for_reply ? hasWaitingAnswer : hasWaitingWords
+  if (goesOn(store, conversation.id) && end.status !== 'Stopped' && mayBegin(store, conversation))
     startTurn(store, touch, conversation, 'queued message')
   else {
     touchConversation(store, touch, conversation, end.status === 'Stopped' ? runId : undefined)

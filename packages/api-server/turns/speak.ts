@@ -83,6 +83,19 @@ export const openRun = (store: Store, conversationId: string) =>
 export const hasWaitingWords = (store: Store, conversationId: string) =>
   !!store.get('SELECT 1 FROM messages WHERE conversation_id = ? AND queued = 1', conversationId)
 
+/** The type of an event that shows a decision, which may answer what an agent asked. */
+export const DECISION = 'approval'
+
+/** The message `m` may answer what its agent waits for; how other work went, of which it is told too, doesn't. */
+const MAY_ANSWER = `(m.user_id IS NOT NULL
+  OR NOT EXISTS (SELECT 1 FROM conversation_events e WHERE e.id = m.id AND e.type <> '${DECISION}'))`
+
+export const hasWaitingAnswer = (store: Store, conversationId: string) =>
+  !!store.get(
+    `SELECT 1 FROM messages m WHERE conversation_id = ? AND queued = 1 AND ${MAY_ANSWER}`,
+    conversationId,
+  )
+
 /** A command of the agent tool must be all that is said in its turn. */
 export const COMMAND = 'command'
 
@@ -130,12 +143,15 @@ export function takeWords(
   run: Pick<RunRow, 'id' | 'conversation_id' | 'trigger_source'>,
 ): number {
   if (run.trigger_source === COMMAND) return 0
-  const heard = store.run(
+  store.run(
+    `UPDATE runs SET waits_for_reply = 0 WHERE id = ? AND EXISTS (SELECT 1 FROM messages m
+       WHERE m.conversation_id = runs.conversation_id AND role = 'User' AND heard = 0 AND run_id IS NOT runs.id
+         AND ${MAY_ANSWER})`,
+    run.id,
+  )
+  return store.run(
     `UPDATE messages SET queued = 0, run_id = ? WHERE conversation_id = ? AND role = 'User' AND heard = 0`,
     run.id,
     run.conversation_id,
   )
-  // Whatever its agent waited for may have been answered.
-  if (heard) store.run('UPDATE runs SET waits_for_reply = 0 WHERE id = ?', run.id)
-  return heard
 }

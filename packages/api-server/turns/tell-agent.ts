@@ -3,8 +3,8 @@ import { type ConversationRow, conversationById, isClosed } from '../conversatio
 import { addEvent, type NewEvent } from '../conversations/events.ts'
 import { roomOf } from '../conversations/room.ts'
 import type { Store, Touch } from '../store/store.ts'
-import { wasStopped } from './current-run.ts'
-import { openRun, saveForLater, speak } from './speak.ts'
+import { lastRun, wasStopped } from './current-run.ts'
+import { DECISION, openRun, saveForLater, speak } from './speak.ts'
 import { touchConversation } from './touch-conversation.ts'
 
 export interface News {
@@ -37,11 +37,12 @@ export function tellAgent(
 ) {
   const conversation = conversationById(store, conversationId)
   const said = { userId: null, content: worded(news) }
+  const shown = { ...eventOf(news), ...event }
   const id =
-    goesOn && !rests(store, conversation)
+    goesOn && !rests(store, conversation) && (shown.type === DECISION || !awaitsReply(store, conversation.id))
       ? speak(store, touch, conversation.id, said, trigger)
       : saveForLater(store, conversation, said)
-  addEvent(store, conversation, { ...eventOf(news), ...event, id })
+  addEvent(store, conversation, { ...shown, id })
   touchConversation(store, touch, conversation)
 }
 
@@ -53,7 +54,7 @@ function worded({ what, about, text }: News) {
 
 /** As the founder reads it. */
 export const eventOf = ({ what, about, text }: News): NewEvent => ({
-  type: 'approval',
+  type: DECISION,
   title: about ? `${what}: ${about.name}` : what,
   description: text,
   resourceType: about?.kind.toLowerCase(),
@@ -66,3 +67,9 @@ export const rests = (store: Store, conversation: ConversationRow) =>
   (isClosed(conversation) ||
     wasStopped(store, conversation.id) ||
     !!roomOf(conversation.kind).isOff?.(store, conversation))
+
+/** Its agent asked something, and only the founder can answer: a turn for anything else would bury the question. */
+function awaitsReply(store: Store, conversationId: string) {
+  const run = lastRun(store, conversationId)
+  return !!run?.finished_at && run.status === 'AwaitingInput' && !!run.waits_for_reply
+}

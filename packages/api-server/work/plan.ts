@@ -67,6 +67,7 @@ function requirementsText(task: WorkDocument, titles: Map<string, string>): stri
 interface ApprovedTask
   extends Pick<WorkDocument, 'title' | 'description' | 'outcome' | 'acceptanceCriteria'> {
   id: string
+  parentId: string | null
   status: string
 }
 
@@ -81,8 +82,9 @@ export const tasksToBuild = (store: Store, taskId: string): ApprovedTask[] =>
        UNION SELECT t.id, t.mission_id FROM work_items t JOIN below b ON t.parent_id = b.id
          AND t.mission_id = b.mission_id
          WHERE t.locked = 1 AND t.is_task = 1 AND t.document ->> 'executor' IS NOT 'founder')
-     SELECT t.id, t.status, t.document ->> 'title' AS title, t.document ->> 'description' AS description,
-       t.document ->> 'outcome' AS outcome, t.document ->> 'acceptanceCriteria' AS acceptanceCriteria
+     SELECT t.id, t.parent_id AS parentId, t.status, t.document ->> 'title' AS title,
+       t.document ->> 'description' AS description, t.document ->> 'outcome' AS outcome,
+       t.document ->> 'acceptanceCriteria' AS acceptanceCriteria
      FROM work_items t JOIN below USING (id) WHERE t.status <> 'cancelled' ORDER BY t.rowid`,
     taskId,
   )
