@@ -12,6 +12,8 @@ export interface ConversationRow {
   kind: string
   title: string | null
   objective: string
+  /** The founder's message that began it; none where Quorvane spoke first. */
+  opened_with: string | null
   outcome: string | null
   summary: string | null
   stage: MissionStage

@@ -66,12 +66,9 @@ export function openConversation(
   const { userId, objective, mediaIds, foreword, silent } = conversation
   if (foreword) saveWords(store, conversationById(store, id), { userId: null, content: foreword })
   const said = { userId, content: objective, mediaIds }
-  if (!silent) {
-    speak(store, touch, id, said)
-    return id
-  }
   const opened = conversationById(store, id)
-  saveForLater(store, opened, said)
-  touchConversation(store, touch, opened)
+  const messageId = silent ? saveForLater(store, opened, said) : speak(store, touch, id, said)
+  if (userId) store.run('UPDATE conversations SET opened_with = ? WHERE id = ?', messageId, id)
+  if (silent) touchConversation(store, touch, opened)
   return id
 }

@@ -5,9 +5,8 @@ import type { ConversationRow } from './conversation.ts'
 import type { QueuedMessage } from './records.ts'
 import { roomOf } from './room.ts'
 
-/** The task of a conversation `m` belongs to it from the start: without it, what waits would never begin. */
-export const IS_TASK = `m.rowid = (SELECT min(rowid) FROM messages
-  WHERE conversation_id = m.conversation_id AND user_id IS NOT NULL)`
+/** The message `m` is what the founder began its conversation with: without it, what waits would never begin. */
+export const IS_TASK = 'm.id IS (SELECT opened_with FROM conversations WHERE id = m.conversation_id)'
 
 /** In the order they were sent. */
 export const queuedOf = (store: Store, conversationId: string): QueuedMessage[] =>

@@ -98,6 +98,7 @@ it('never edits a step that founders’ folders have taken', () => {
     '29f35d4d634be478',
     'c432fb1444237c3e',
     '22e0cf99a5753432',
+    '44215d5ed7d6d027',
   ])
 })
 

@@ -924,4 +924,11 @@ export const MIGRATIONS = [
       WHERE r.conversation_id = resource_id AND r.finished_at <= conversation_events.created_at ORDER BY r.rowid DESC))
     WHERE type = 'build_finished' AND resource_id IS NOT NULL;
   `,
+  `
+  -- What the founder began a conversation with isn't theirs to take back; their first answer to Quorvane's own words is.
+  ALTER TABLE conversations ADD COLUMN opened_with TEXT;
+  UPDATE conversations SET opened_with = (SELECT m.id FROM messages m
+      WHERE m.conversation_id = conversations.id AND user_id IS NOT NULL ORDER BY m.rowid)
+    WHERE kind IN ('initiative', 'growth', 'build', 'discussion');
+  `,
 ]
