@@ -18,8 +18,8 @@ export function createDesignJobApi(options: ApiAccess & { jobId: string; executi
 }
 
 export async function drawDesign(
-  { jobId }: { jobId: string },
-  { executionId, workspaceSlug }: RunnerOffer,
+  { jobId, attemptId: executionId }: { jobId: string; attemptId: string },
+  { workspaceSlug }: RunnerOffer,
   { options, signal }: WorkContext,
 ): Promise<Outcome> {
   for await (const event of options.studio({ jobId, workspaceSlug }, { executionId, signal })) {

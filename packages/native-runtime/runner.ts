@@ -134,7 +134,8 @@ export function startDesktopRunner(options: DesktopRunnerOptions): DesktopRunner
         if (holding.early) turn.hear(holding.early)
       },
     }).catch((error): Outcome => ({ kind: 'failed', message: sentence(error) }))
-    if (outcome) await persist(() => client.answerRunnerWork.mutate({ executionId, outcome }), silent.signal)
+    if (outcome)
+      await persist(() => client.answerRunnerWork.mutate({ executionId, outcome, deviceId }), silent.signal)
   }
 
   onStatus('connecting')

@@ -39,9 +39,9 @@ export function linksByConversation(store: Store, workspaceId: string): Map<stri
 }
 
 function read(store: Store, whose: 'conversation' | 'workspace', id: string): Placed[] {
-  const having = (conversation: string) =>
+  const having = (conversation: string, order = 'rowid') =>
     `WHERE ${whose === 'workspace' ? 'workspace_id' : conversation} = ? AND ${conversation} IS NOT NULL
-     ORDER BY rowid DESC`
+     ORDER BY ${order} DESC`
   const links = store
     .all<LinkRow>(`SELECT ${LISTED} FROM links ${having('conversation_id')}`, id)
     .map(row => ({
@@ -56,7 +56,7 @@ function read(store: Store, whose: 'conversation' | 'workspace', id: string): Pl
       },
     }))
   const designs = store
-    .all<ListedDesign>(`SELECT ${LISTED_DESIGN} FROM design_jobs d ${having('mission_id')}`, id)
+    .all<ListedDesign>(`SELECT ${LISTED_DESIGN} FROM design_jobs d ${having('mission_id', 'asked')}`, id)
     .map(job => ({ conversationId: job.mission_id, at: job.created_at, link: designLink(job) }))
   const sales = store
     .all<SalesRow>(`SELECT * FROM sales_records ${having(SALES_MISSION)}`, id)

@@ -20,7 +20,7 @@ const designsToReview = (store: Store, workspaceId: string): DesignReviewRow[] =
     .all<Row>(
       `SELECT ${LISTED_DESIGN}, c.title AS mission_title, c.objective
        FROM design_jobs d JOIN conversations c ON c.id = d.mission_id
-       WHERE d.workspace_id = ? AND ${AWAITS_REVIEW} ORDER BY d.rowid`,
+       WHERE d.workspace_id = ? AND ${AWAITS_REVIEW} ORDER BY d.asked`,
       workspaceId,
     )
     .map(job => {

@@ -5,7 +5,7 @@ import { companyContext, companyDesign } from '../library/studio-context.ts'
 import type { JsonObject } from '../records.ts'
 import { Refusal } from '../refusal.ts'
 import { owned } from '../store/owned.ts'
-import { idOf } from '../store/record-id.ts'
+import { fieldOf, idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { cut } from '../text.ts'
 import { signedIn } from '../trpc.ts'
@@ -13,9 +13,21 @@ import { approvedDocuments } from '../work/approved-plan.ts'
 import { type DesignJobRow, handoffOf, jobById } from './design-job.ts'
 import type { DesignJobContext, InitiativeToDesign } from './records.ts'
 
-export const inDesignWork = signedIn.input(
-  z.object({ jobId: idOf('design_jobs'), executionId: idOf('design_jobs') }),
-)
+/** A device may come back with a design that was given up, while another one draws it. */
+export const inDesignWork = signedIn
+  .input(
+    z.object({
+      jobId: idOf('design_jobs'),
+      /** The attempt; the design's own id stands for whichever is under way. */
+      executionId: fieldOf('design_jobs.id', 'design_jobs.attempt_id'),
+    }),
+  )
+  .use(({ ctx: { store, account }, input: { jobId, executionId }, next }) => {
+    const { attempt_id } = owned<DesignJobRow>(store, account.id, 'design_jobs', jobId)
+    if (executionId !== jobId && executionId !== attempt_id)
+      throw new Refusal('CONFLICT', 'This design is no longer being worked on.')
+    return next()
+  })
 
 export const getRunnerDesignJob = inDesignWork.query(
   ({ ctx: { store, account }, input }): DesignJobContext => {

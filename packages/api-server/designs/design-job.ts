@@ -29,9 +29,16 @@ export interface DesignJobRow {
   /** `DesignResult` as JSON: the hand-off itself is the document that it names. */
   result: string | null
   device_id: string | null
+  /** The latest time that a device took it up: whoever had it before has no say in this one. */
+  attempt_id: string | null
+  /** Its place among all requests; one that is tried again is the newest. */
+  asked: number
   created_at: string
   updated_at: string
 }
+
+export const nextPlace = (store: Store) =>
+  store.get<{ place: number }>('SELECT ifnull(max(asked), 0) + 1 AS place FROM design_jobs')!.place
 
 export const jobById = (store: Store, id: string) =>
   store.get<DesignJobRow>('SELECT * FROM design_jobs WHERE id = ?', id)!
@@ -76,7 +83,7 @@ export const LISTED_DESIGN =
 /** Newest first. */
 export const approvedDesigns = (store: Store, initiativeId: string): ListedDesign[] =>
   store.all(
-    `SELECT ${LISTED_DESIGN} FROM design_jobs d WHERE d.mission_id = ? AND d.status = 'approved' ORDER BY d.rowid DESC`,
+    `SELECT ${LISTED_DESIGN} FROM design_jobs d WHERE d.mission_id = ? AND d.status = 'approved' ORDER BY d.asked DESC`,
     initiativeId,
   )
 
@@ -94,7 +101,7 @@ export const goesOnFrom = (store: Store, { id }: { id: string }, earlierId: stri
 /** Only the newest design of an initiative that goes on is asked about; for a query that calls the design `d`. */
 export const AWAITS_REVIEW = `d.status = 'review'
   AND EXISTS (SELECT 1 FROM conversations i WHERE i.id = d.mission_id AND i.stage NOT IN ('Resolved', 'Abandoned'))
-  AND NOT EXISTS (SELECT 1 FROM design_jobs newer WHERE newer.mission_id = d.mission_id AND newer.rowid > d.rowid)`
+  AND NOT EXISTS (SELECT 1 FROM design_jobs newer WHERE newer.mission_id = d.mission_id AND newer.asked > d.asked)`
 
 /** A newer request takes the place of whatever waits for the founder's look. */
 export function replaceWaiting(store: Store, touch: Touch, initiative: { id: string; workspace_id: string }) {

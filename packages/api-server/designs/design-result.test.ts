@@ -193,3 +193,28 @@ it('spares the agent the failure of a design that the founder tried again', asyn
     'And now?',
   ])
 })
+
+it('lets a device that comes back say nothing of a design that another one draws by now', async () => {
+  const { founder, agent, workspaceSlug } = at
+  const { sessionId } = await founder.startMission({ workspaceSlug, objective: 'x' })
+  const [{ jobId }] = (await agent.reports(
+    sessionId,
+    calls('request_design', { title: 'Board', prompt: 'x' }),
+  )) as [{ jobId: string }]
+  const take = async (deviceId: string) =>
+    (await founder.claimRunnerWork({ executionId: jobId, deviceId })).design!.attemptId
+  const gone = { kind: 'failed', message: 'Asleep.' } as const
+  const deliver = (executionId: string, projectId: string) => {
+    const result = { success: true as const, projectId, summary: 'x', handoff: { checkpoint: 1, projectId } }
+    return founder.deliverRunnerDesign({ jobId, executionId, result })
+  }
+  const before = await take('laptop')
+  await founder.answerRunnerWork({ executionId: jobId, outcome: gone })
+  await founder.retryInitiativeDesign({ jobId })
+  const now = await take('desktop')
+  await founder.answerRunnerWork({ executionId: jobId, outcome: gone, deviceId: 'laptop' })
+  await expect(deliver(before, 'of the laptop')).rejects.toThrow('no longer being worked on')
+  await deliver(now, 'of the desktop')
+  const { links } = await founder.getMission({ sessionId })
+  expect(links[0]?.metadata).toMatchObject({ status: 'review', projectId: 'of the desktop' })
+})

@@ -36,10 +36,10 @@ export const getInitiativeDesignSource = inDesign.query(({ ctx: { title, handoff
 export const listWorkspaceDesigns = inWorkspace.query(({ ctx }) =>
   ctx.store.all<WorkspaceDesign>(
     `SELECT id AS jobId, title, project_id AS projectId, json_extract(result, '$.checkpoint') AS checkpoint
-     FROM design_jobs WHERE rowid IN (
-       SELECT max(rowid) FROM design_jobs
+     FROM design_jobs WHERE asked IN (
+       SELECT max(asked) FROM design_jobs
        WHERE workspace_id = ? AND result IS NOT NULL AND project_id IS NOT NULL GROUP BY mission_id
-     ) ORDER BY rowid DESC`,
+     ) ORDER BY asked DESC`,
     ctx.workspace.id,
   ),
 )

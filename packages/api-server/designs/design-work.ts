@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { notify } from '../notifications/notify.ts'
 import type { DeviceWork } from '../runner/device-work.ts'
 import type { Store } from '../store/store.ts'
@@ -5,7 +6,7 @@ import { tellAgent } from '../turns/tell-agent.ts'
 import { aboutDesign, type DesignJobRow, jobById, touchDesign } from './design-job.ts'
 
 /** Waits for the founder's desktop as long as it takes; its room says so. */
-export const designWork: DeviceWork<'design', DesignJobRow, { jobId: string }> = {
+export const designWork: DeviceWork<'design', DesignJobRow, { jobId: string; attemptId: string }> = {
   kind: 'design',
   table: 'design_jobs',
   waits: 'queued',
@@ -13,8 +14,11 @@ export const designWork: DeviceWork<'design', DesignJobRow, { jobId: string }> =
   isOpen: `d.status IN ('queued', 'running')`,
   needs: 'studio',
 
-  begun: (store, touch, job) => touchDesign(store, touch, job),
-  given: (_store, { id }) => ({ jobId: id }),
+  begun(store, touch, job) {
+    store.run('UPDATE design_jobs SET attempt_id = ? WHERE id = ?', randomUUID(), job.id)
+    touchDesign(store, touch, job)
+  },
+  given: (_store, { id, attempt_id }) => ({ jobId: id, attemptId: attempt_id ?? id }),
   // One that brought something delivered it before.
   ended: (store, id, end) =>
     failDesign(store, id, (end.kind === 'failed' && end.message) || 'The design ended without a result.'),

@@ -3,7 +3,7 @@ import { z } from 'zod'
 import { agentTool } from '../host-tools/agent-tool.ts'
 import { notFound } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
-import { replaceWaiting } from './design-job.ts'
+import { nextPlace, replaceWaiting } from './design-job.ts'
 
 export const requestDesign = agentTool({
   name: 'request_design',
@@ -33,6 +33,7 @@ export const requestDesign = agentTool({
       reference_context: referenceContext,
       previous_job_id: previousJobId,
       status: 'queued',
+      asked: nextPlace(store),
       created_at: at,
       updated_at: at,
     })

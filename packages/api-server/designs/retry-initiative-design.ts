@@ -4,7 +4,7 @@ import { Refusal } from '../refusal.ts'
 import { owned } from '../store/owned.ts'
 import { idOf } from '../store/record-id.ts'
 import { signedIn } from '../trpc.ts'
-import { type DesignJobRow, replaceWaiting, touchDesign } from './design-job.ts'
+import { type DesignJobRow, nextPlace, replaceWaiting, touchDesign } from './design-job.ts'
 import { takeBackFailure } from './design-work.ts'
 
 /** A design that failed waits for a device again, with the words that it was asked for, as the newest request. */
@@ -20,8 +20,9 @@ export const retryInitiativeDesign = signedIn
       replaceWaiting(store, touch, initiative)
       store.run(
         `UPDATE design_jobs SET status = 'queued', failure = NULL, summary = NULL, device_id = NULL, created_at = ?,
-           rowid = (SELECT max(rowid) + 1 FROM design_jobs) WHERE id = ?`,
+           asked = ? WHERE id = ?`,
         store.now().toISOString(),
+        nextPlace(store),
         job.id,
       )
       touchDesign(store, touch, job)

@@ -79,7 +79,7 @@ const tasksOf = (store: Store, missionId: string) =>
 const designsOf = (store: Store, missionId: string) =>
   store
     .all<{ id: string; title: string; status: string }>(
-      'SELECT id, title, status FROM design_jobs WHERE mission_id = ? ORDER BY rowid DESC LIMIT 50',
+      'SELECT id, title, status FROM design_jobs WHERE mission_id = ? ORDER BY asked DESC LIMIT 50',
       missionId,
     )
     .map(({ id, title, status }) => `${title} (${id}): ${status}`)

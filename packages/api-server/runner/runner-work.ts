@@ -74,9 +74,12 @@ const outcome = z.discriminatedUnion('kind', [
 
 /** Ends an execution; told twice, the first time counts. */
 export const answerRunnerWork = signedIn
-  .input(z.object({ executionId: work, outcome }))
-  .mutation(({ ctx: { store, runners, account }, input: { executionId, outcome } }): void => {
+  .input(z.object({ executionId: work, outcome, deviceId: madeId.optional() }))
+  .mutation(({ ctx: { store, runners, account }, input: { executionId, outcome, deviceId } }): void => {
     if (runners.answer(account.id, executionId, outcome)) return
+    const { work, row } = findWork(store, account.id, executionId)
+    // It was given up while that device was away, and another one is at it.
+    if (deviceId && row.device_id && row.device_id !== deviceId) return
     runners.ended(account.id, executionId)
-    findWork(store, account.id, executionId).work.ended(store, executionId, outcome)
+    work.ended(store, executionId, outcome)
   })

@@ -1,6 +1,10 @@
 import type { Store } from '../store/store.ts'
 
-const LISTED = ['notifications', 'actions', 'prompts', 'runs', 'design_jobs']
+const LISTED = ['notifications', 'actions', 'prompts', 'runs']
+const PLACES = [
+  ['conversations', 'changed', 'updated_at'],
+  ['design_jobs', 'asked', 'created_at'],
+] as const
 
 /**
  * The scenes are written one after another, but happened side by side, and lists go by the order of their rows. Only
@@ -18,6 +22,8 @@ export const putInOrder = (store: Store, accountId: string) =>
       store.run(place(table, 'rowid', 'created_at'), accountId)
       store.run(`UPDATE ${table} SET rowid = -rowid WHERE rowid < 0`)
     }
-    store.run(place('conversations', 'changed', 'updated_at'), accountId)
-    store.run('UPDATE conversations SET changed = -changed WHERE changed < 0')
+    for (const [table, column, time] of PLACES) {
+      store.run(place(table, column, time), accountId)
+      store.run(`UPDATE ${table} SET ${column} = -${column} WHERE ${column} < 0`)
+    }
   })

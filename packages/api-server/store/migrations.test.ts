@@ -99,6 +99,7 @@ it('never edits a step that founders’ folders have taken', () => {
     'c432fb1444237c3e',
     '22e0cf99a5753432',
     '44215d5ed7d6d027',
+    '5994f2e6bffc8711',
   ])
 })
 

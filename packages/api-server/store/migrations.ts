@@ -931,4 +931,11 @@ export const MIGRATIONS = [
       WHERE m.conversation_id = conversations.id AND user_id IS NOT NULL ORDER BY m.rowid)
     WHERE kind IN ('initiative', 'growth', 'build', 'discussion');
   `,
+  `
+  -- A design that is tried again is the newest request, and only the device that then has it says what became of it.
+  ALTER TABLE design_jobs ADD COLUMN attempt_id TEXT;
+  ALTER TABLE design_jobs ADD COLUMN asked INTEGER NOT NULL DEFAULT 0;
+  UPDATE design_jobs SET asked = rowid;
+  CREATE INDEX asked_designs ON design_jobs (asked);
+  `,
 ]
