@@ -394,10 +394,12 @@ it.each([
       await followAds(at.services)
       await followAds(at.services)
       expect(await news()).toBe(times)
+      expect(await troubles()).toMatchObject([{ title: '“Berths by phone?” can’t be followed' }])
       expect((await at.founder.getAdCeiling(own)).committedCents).toBe(8000)
       zernio.faults.length = 0
       await connect(zernio.key)
       await followAds(at.services)
+      expect(await troubles()).toEqual([])
     }
   },
 )

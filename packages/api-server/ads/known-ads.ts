@@ -25,7 +25,7 @@ export function withKnown(
   const known = knownAds(store, workspaceId, unheard, now, before)
   if (!told) return known
   const isWorthTelling = ({ status, spendCents, results }: PaidAd) =>
-    status === 'active' || status === 'mismatch' || spendCents > 0 || results > 0
+    status === 'active' || spendCents > 0 || results > 0
   return {
     ads: [...told.ads, ...known.ads.filter(isWorthTelling)],
     previous: [...told.previous, ...known.previous],
@@ -53,7 +53,8 @@ function knownAds(store: Store, workspaceId: string, ads: readonly Ad[], now: Da
         reference: ad.id,
         name: ad.name,
         platform: ad.platform,
-        status: ad.status,
+        // The network's word for one that runs on.
+        status: ad.status === 'mismatch' ? 'active' : ad.status,
         adAccountId: null,
         dailyBudgetCents: ad.dailyBudgetCents,
         endsAt: ad.endsAt,
