@@ -1,6 +1,6 @@
 // Devices say what happened. What the founder can do then differs from room to room.
 import type { Room, WayOn } from '../conversations/room.ts'
-import type { TurnEnd } from './run.ts'
+import { FOLDER_GONE, type TurnEnd } from './run.ts'
 
 /** Of a room in which the founder writes to the agent and chooses its model. */
 const BY_MESSAGE: WayOn = {
@@ -10,8 +10,10 @@ const BY_MESSAGE: WayOn = {
 
 export function withWayOn(
   { wayOn = BY_MESSAGE }: Room,
-  { error, needsOtherModel }: Extract<TurnEnd, { status: 'Failed' }>,
+  { error, reason, needsOtherModel }: Extract<TurnEnd, { status: 'Failed' }>,
 ) {
+  // A message alone would fail again: its room offers another folder.
+  if (reason === FOLDER_GONE) return error
   const way = needsOtherModel ? wayOn.withOtherModel : wayOn.again
   return way ? `${error} ${way}` : error
 }
