@@ -1,9 +1,8 @@
-import { emptySalesLead } from '@quorvane/operating-contracts'
+import { bytesAsRead, emptySalesLead, LONGEST_ANSWER } from '@quorvane/operating-contracts'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { calls } from '../sample/sample-agent.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
 import { readPages } from '../testing/read-pages.ts'
-import { bytesAsRead, LONGEST_ANSWER } from './pages.ts'
 
 let at: FounderAtWork
 let sessionId: string

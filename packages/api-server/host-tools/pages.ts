@@ -1,14 +1,7 @@
-// Agent tools hand their model only so much of an answer and cut the middle out of the rest: whoever then mends a
-// document deletes what it never saw. Codex's models mostly read by scripts, which print an answer as JSON within JSON
-// and are cut first, at 40,000 bytes; so that is what counts here.
+// Long answers of reading tools go out in pages that arrive whole.
+import { ANSWER_PAGE, bytesAsRead, LONGEST_ANSWER } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 
-/** The longest answer that arrives whole, with what the tools write around it. */
-export const LONGEST_ANSWER = 38_000
-/** Leaves room for what is said beside it, such as a title. */
-const PAGE = 30_000
-
-export const bytesAsRead = (answer: unknown) => Buffer.byteLength(JSON.stringify(JSON.stringify(answer)))
 /** Of a text, the quotation marks around it count once and not for each character. */
 const QUOTES = bytesAsRead('')
 
@@ -17,9 +10,9 @@ export function pageFrom(text: string, offset: number): { content: string; nextO
   let end = offset
   let bytes = 0
   // By whole characters: makers of agents refuse a text with half an emoji.
-  for (const character of text.slice(offset, offset + PAGE)) {
+  for (const character of text.slice(offset, offset + ANSWER_PAGE)) {
     bytes += bytesAsRead(character) - QUOTES
-    if (bytes > PAGE) break
+    if (bytes > ANSWER_PAGE) break
     end += character.length
   }
   return { content: text.slice(offset, end), ...(end < text.length && { nextOffset: end }) }

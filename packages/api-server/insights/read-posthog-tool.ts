@@ -1,4 +1,5 @@
 import {
+  bytesAsRead,
   type Column,
   type Coverage,
   OPERATING_LIMITS,
@@ -7,7 +8,6 @@ import {
 } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { agentTool } from '../host-tools/agent-tool.ts'
-import { bytesAsRead } from '../host-tools/pages.ts'
 import { askPosthog, type PosthogAnswer } from '../integrations/posthog/ask-posthog.ts'
 import { posthogAccess } from '../integrations/posthog-connection.ts'
 

@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { chmod, mkdir, mkdtemp, rm, symlink, writeFile } from 'node:fs/promises'
 import os from 'node:os'
 import path from 'node:path'
+import { bytesAsRead, LONGEST_ANSWER } from '@quorvane/operating-contracts'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { z } from 'zod'
 import { whileSwapped } from '../testing/while-swapped.ts'
@@ -119,6 +120,22 @@ it('lists, reads and searches', async () => {
     matches: [{ path: 'web/index.ts', line: 1 }],
   })
   expect(await use(searchRepository, { query: 'nowhere' })).toMatchObject({ matches: [] })
+})
+
+it('answers no more than an agent tool hands on whole, and says where it goes on', async () => {
+  const lines = Array.from({ length: 1900 }, (_, line) => `// ${line}: причал, "сухой"`)
+  await writeFile(path.join(top, 'shop/src/long.ts'), lines.join('\n'))
+  const read: string[] = []
+  for (let startLine: number | undefined = 1; startLine; ) {
+    const answer = await use(readRepositoryFile, { path: 'src/long.ts', startLine })
+    expect(bytesAsRead(answer)).toBeLessThanOrEqual(LONGEST_ANSWER)
+    read.push(answer.content as string)
+    startLine = answer.nextLine as number | undefined
+  }
+  expect(read.join('\n') === lines.join('\n')).toBe(true)
+  const found = await use(searchRepository, { query: 'причал', path: 'src/long.ts' })
+  expect(bytesAsRead(found)).toBeLessThanOrEqual(LONGEST_ANSWER)
+  await rm(path.join(top, 'shop/src/long.ts'))
 })
 
 describe('keeps closed', () => {

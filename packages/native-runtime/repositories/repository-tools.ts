@@ -1,4 +1,5 @@
 // What agents may read of the founder's registered code. Nothing here writes.
+import { fittingAnswer } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { git } from './git.ts'
 import { isPrivate } from './private-files.ts'
@@ -64,10 +65,13 @@ export const listRepositoryFiles = tool({
     const { place, inside } = await placeInside(localPath, args.path)
     const files = (await filesBelow(place)).map(file => (inside ? `${inside}/${file}` : file))
     const open = files.filter(file => !isPrivate(file)).sort()
+    const shown = fittingAnswer(open.slice(0, MAX_FILES))
     return {
       repository: fullName,
-      files: open.slice(0, MAX_FILES),
-      ...(open.length > MAX_FILES && { note: `Only ${MAX_FILES} of ${open.length} files; name a folder.` }),
+      files: shown,
+      ...(shown.length < open.length && {
+        note: `Only ${shown.length} of ${open.length} files; name a folder.`,
+      }),
     }
   },
 })
@@ -89,7 +93,7 @@ export async function filesBelow(folder: string) {
 
 export const readRepositoryFile = tool({
   name: 'read_repository_file',
-  description: `Read a text file of a repository, at most ${MAX_LINES} lines at a time.`,
+  description: `Read a text file of a repository, at most ${MAX_LINES} lines at a time. Where a long one goes on, the answer says as nextLine.`,
   argsShape: {
     repo,
     path: z.string().min(1).describe('The file, relative to the repository.'),
@@ -100,13 +104,15 @@ export const readRepositoryFile = tool({
     const { localPath, fullName } = chosen(context, args.repo)
     const lines = (await readTextInside(localPath, args.path)).split('\n')
     const first = args.startLine - 1
-    const read = lines.slice(first, first + args.lineCount)
+    const wanted = lines.slice(first, first + args.lineCount).map(shortened)
+    const read = fittingAnswer(wanted)
     return {
       repository: fullName,
       path: args.path,
       startLine: args.startLine,
       totalLines: lines.length,
-      content: read.map(shortened).join('\n'),
+      content: read.join('\n'),
+      ...(read.length < wanted.length && { nextLine: args.startLine + read.length }),
     }
   },
 })
@@ -129,11 +135,13 @@ export const searchRepository = tool({
     const found = (await matches(localPath, inside, options, args.query)).filter(
       ({ path }) => !isPrivate(path),
     )
+    const kept = await confirmed(localPath, found.slice(0, MAX_MATCHES))
+    const shown = fittingAnswer(kept)
     return {
       repository: fullName,
-      matches: await confirmed(localPath, found.slice(0, MAX_MATCHES)),
-      ...(found.length > MAX_MATCHES && {
-        note: `Only the first ${MAX_MATCHES} matches; search more closely.`,
+      matches: shown,
+      ...((found.length > MAX_MATCHES || shown.length < kept.length) && {
+        note: `Only the first ${shown.length} matches; search more closely.`,
       }),
     }
   },

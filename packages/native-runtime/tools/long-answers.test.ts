@@ -1,5 +1,5 @@
+import { bytesAsRead, LONGEST_ANSWER } from '@quorvane/operating-contracts'
 import { expect, it } from 'vitest'
-import { bytesAsRead, LONGEST_ANSWER } from '../../api-server/host-tools/pages.ts'
 import type { HostTool } from '../engines/engine.ts'
 import { playTurn, useTestAgents } from '../testing/run-turn.ts'
 import type { Answer } from '../testing/script.ts'
