@@ -7,6 +7,7 @@ import { readMetricsTool } from '../insights/read-metrics-tool.ts'
 import { proposeRuleChange } from '../operating-documents/propose-rule-change-tool.ts'
 import { awaitReply } from '../turns/await-reply-tool.ts'
 import { proposePlanChange } from '../work/propose-plan-change-tool.ts'
+import { readTasks } from '../work/read-tasks-tool.ts'
 import { saveGoal } from '../work/save-goal-tool.ts'
 import { saveTask } from '../work/save-task-tool.ts'
 import { designSituation } from './build-design.ts'
@@ -30,6 +31,7 @@ export const buildRoom: Room = {
     readDocument,
     saveDocument,
     readDesign,
+    readTasks,
     saveTask,
     saveGoal,
     proposePlanChange,

@@ -9,6 +9,7 @@ import { planObservation } from '../observations/plan-observation-tool.ts'
 import { awaitReply } from '../turns/await-reply-tool.ts'
 import { proposePlanChange } from '../work/propose-plan-change-tool.ts'
 import { proposePlan } from '../work/propose-plan-tool.ts'
+import { readTasks } from '../work/read-tasks-tool.ts'
 import { saveGoal } from '../work/save-goal-tool.ts'
 import { saveTask } from '../work/save-task-tool.ts'
 import { initiative } from './instructions.ts'
@@ -25,6 +26,7 @@ export const initiativeRoom: Room = {
   tools: [
     ...COMPANY_TOOLS,
     updateInitiative,
+    readTasks,
     saveTask,
     saveGoal,
     proposePlan,

@@ -6,6 +6,8 @@ import type { LinkKind } from '../conversations/records.ts'
 import { ledgerOf } from '../decisions/actions.ts'
 import type { Store } from '../store/store.ts'
 import type { GivenSource } from '../turns/given/given-source.ts'
+import { toldTask } from '../work/told-task.ts'
+import { documentOf, type WorkRow } from '../work/work-rows.ts'
 import { contractOf, initiativeOf } from './own-record.ts'
 
 const ENDED = new Map([
@@ -20,7 +22,6 @@ export const initiativeSituation: GivenSource = (store, conversation) => {
   const sections = [
     `Stage: ${conversation.stage}`,
     contract && `Approved outcome: ${contract.target}`,
-    list('Tasks', tasksOf(store, id)),
     list(
       'Builds',
       initiativeBuilds(store, id).map(
@@ -37,6 +38,7 @@ export const initiativeSituation: GivenSource = (store, conversation) => {
     ),
     list('Documents of this initiative', documentsOf(store, id)),
     ...linkedRecords(store, id),
+    tasksOf(store, id),
   ]
   return { text: `# Situation: ${nameOf(conversation)}\n${sections.filter(Boolean).join('\n')}`, sources: [] }
 }
@@ -67,14 +69,24 @@ const waiting = ({ waitsFor }: InitiativeBuild) =>
 const list = (title: string, lines: string[]) =>
   lines.length ? `${title}:\n${lines.map(line => `- ${line}`).join('\n')}` : ''
 
-const tasksOf = (store: Store, missionId: string) =>
-  store
-    .all<{ id: string; title: string; status: string; depth: 0 | 1 }>(
-      `SELECT id, json_extract(document, '$.title') AS title, status, parent_id IS NOT NULL AS depth
-       FROM work_items WHERE mission_id = ? AND is_task = 1 AND status <> 'cancelled' ORDER BY rowid LIMIT 200`,
-      missionId,
-    )
-    .map(task => `${task.depth ? '(sub-task) ' : ''}${task.title} (${task.id}): ${task.status}`)
+/** A plan that takes more is listed, and read task by task. */
+const LONGEST_PLAN = 20_000
+
+function tasksOf(store: Store, missionId: string): string {
+  const tasks = store.all<WorkRow>(
+    `SELECT * FROM work_items WHERE mission_id = ? AND is_task = 1 AND status <> 'cancelled' ORDER BY rowid LIMIT 200`,
+    missionId,
+  )
+  const whole = tasks.map(task => toldTask(store, task)).join('\n\n')
+  if (whole.length <= LONGEST_PLAN) return whole && `\n# Tasks of this initiative\n${whole}`
+  return list(
+    'Tasks; read_tasks tells what they ask for',
+    tasks.map(task => {
+      const { title, status, parentId } = documentOf(task)
+      return `${parentId ? '(sub-task) ' : ''}${title} (${task.id}): ${status}`
+    }),
+  )
+}
 
 const designsOf = (store: Store, missionId: string) =>
   store

@@ -6,6 +6,16 @@ import { changeInitiative, initiativeOf } from '../initiatives/own-record.ts'
 import { Refusal } from '../refusal.ts'
 import { lockPlan, planTrees } from './plan.ts'
 
+type Trees = Pick<ReturnType<typeof planTrees>[number], 'rootId' | 'tasksHash'>[]
+
+/** The hash covers all that they ask for; how that is worded for the founder may change with a new version. */
+const sameTasks = (...both: [Trees, Trees]) => {
+  const [now, proposed] = both.map(trees =>
+    canonicalJson(trees.map(({ rootId, tasksHash }) => [rootId, tasksHash])),
+  )
+  return now === proposed
+}
+
 export const planApprover = executor(approvePlanAction, {
   local({ services: { store }, action, touch }, { contract, plans, trees }) {
     const missionId = action.mission_id!
@@ -15,7 +25,7 @@ export const planApprover = executor(approvePlanAction, {
           'CONFLICT',
           `“${title}” changed since this plan was proposed. Ask for a new proposal.`,
         )
-    if (canonicalJson(planTrees(store, missionId)) !== canonicalJson(trees))
+    if (!sameTasks(planTrees(store, missionId), trees))
       throw new Refusal(
         'CONFLICT',
         'The tasks of this plan changed since it was proposed. Ask for a new proposal.',

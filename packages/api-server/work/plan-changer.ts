@@ -1,12 +1,14 @@
 import { randomUUID } from 'node:crypto'
-import { changePlanAction, type WorkDocument } from '@quorvane/operating-contracts'
+import { changePlanAction, type PayloadOf, type WorkDocument } from '@quorvane/operating-contracts'
 import { beginFreeBuilds } from '../builds/begin-free-builds.ts'
 import { canonicalJson } from '../decisions/action-hash.ts'
 import { type Approved, executor } from '../decisions/executor.ts'
 import { happened } from '../happenings/happening.ts'
 import { Refusal } from '../refusal.ts'
 import type { Store, Touch } from '../store/store.ts'
+import { archivedWith } from './archived-with.ts'
 import { saveWork } from './save-work.ts'
+import { taskNames } from './task-words.ts'
 import { documentOf, findWorkRow, isDropped } from './work-rows.ts'
 
 /** Nothing was begun while the change waited. */
@@ -23,9 +25,18 @@ function requireOpenAbove(store: Store, workspaceId: string, parentId: unknown) 
   if (above && isDropped(documentOf(above))) throw isGone()
 }
 
-/** What goes elsewhere must have left before the task above it is dropped with all that is still below. */
-const archivesLast = <Edit extends { op: string }>(edits: Edit[]) =>
-  edits.toSorted((a, b) => Number(a.op === 'archive') - Number(b.op === 'archive'))
+type Edit = PayloadOf<typeof changePlanAction.type>['edits'][number]
+type Archive = Extract<Edit, { op: 'archive' }>
+
+const changedSince = (title: string) =>
+  new Refusal('CONFLICT', `“${title}” changed since this was proposed. Ask for a new proposal.`)
+
+/** The founder read the name of each task that goes: no other stands below them by now. */
+function requireNamed(store: Store, missionId: string, archives: Archive[]) {
+  const named = new Map(archives.map(edit => [edit.recordId, edit]))
+  for (const { id, goesWith } of archivedWith(store, missionId, [...named.keys()]))
+    if (!named.has(id) || named.get(id)!.goesWith !== goesWith) throw changedSince(taskNames(store)(id))
+}
 
 /** Applies every edit or none; a task that moved on since the proposal refuses the whole change. */
 export const planChanger = executor(changePlanAction, {
@@ -33,9 +44,19 @@ export const planChanger = executor(changePlanAction, {
     const { workspace_id: workspaceId, mission_id: missionId } = action
     const save = (id: string, fields: Partial<WorkDocument>) =>
       saveWork(store, touch, { workspaceId, id, fields, approved: true, by: action.proposer_id })
-    for (const edit of archivesLast(edits)) {
+    const current = (id: string): WorkDocument => {
+      const row = findWorkRow(store, workspaceId, id)
+      if (!row || row.mission_id !== missionId) throw isGone()
+      return documentOf(row)
+    }
+    const archives: Archive[] = []
+    for (const edit of edits) {
+      if (edit.op === 'archive') {
+        archives.push(edit)
+        continue
+      }
       const after = Object.fromEntries(
-        Object.entries('changes' in edit ? edit.changes : {}).map(([field, change]) => [field, change.after]),
+        Object.entries(edit.changes).map(([field, change]) => [field, change.after]),
       )
       requireOpenAbove(store, workspaceId, after.parentId)
       if (edit.op === 'create') {
@@ -45,20 +66,17 @@ export const planChanger = executor(changePlanAction, {
         happened(store, touch, 'task', 'added', { id, workspace_id: workspaceId, after: task, by })
         continue
       }
-      const row = findWorkRow(store, workspaceId, edit.recordId)
-      if (!row || row.mission_id !== missionId) throw isGone()
-      const current: WorkDocument = documentOf(row)
-      if (
-        edit.op === 'update' &&
-        Object.entries(edit.changes).some(([field, { before }]) => !same(current[field], before))
-      )
-        throw new Refusal(
-          'CONFLICT',
-          `“${current.title}” changed since this was proposed. Ask for a new proposal.`,
-        )
+      const earlier = current(edit.recordId)
+      if (Object.entries(edit.changes).some(([field, { before }]) => !same(earlier[field], before)))
+        throw changedSince(earlier.title)
+      save(edit.recordId, after)
+    }
+    // Last: what goes elsewhere has left by now. What stands below a task goes with it.
+    requireNamed(store, missionId!, archives)
+    for (const { recordId } of archives) {
+      const { archived, status } = current(recordId)
       // What was finished meanwhile stays finished.
-      const status = current.status === 'done' ? 'done' : 'cancelled'
-      save(row.id, edit.op === 'archive' ? { archived: true, status } : after)
+      if (!archived) save(recordId, { archived: true, status: status === 'done' ? 'done' : 'cancelled' })
     }
     return `${edits.length} ${edits.length === 1 ? 'task' : 'tasks'} changed.`
   },

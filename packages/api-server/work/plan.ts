@@ -3,6 +3,7 @@ import { type WorkDocument, workRequirements } from '@quorvane/operating-contrac
 import { canonicalJson, sha256 } from '../decisions/action-hash.ts'
 import { notFound, Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
+import { requirementsText, taskNames } from './task-words.ts'
 import { documentOf, isDropped, type WorkRow } from './work-rows.ts'
 
 interface PlanTask {
@@ -22,17 +23,18 @@ export const lockPlan = (store: Store, missionId: string) =>
 /** Each top-level task with all below it: the text that the founder reads, and a hash over all that it asks for. */
 export function planTrees(store: Store, missionId: string) {
   const tasks = planTasks(store, missionId)
-  const titles = new Map(tasks.map(task => [task.id, task.document.title]))
+  const ids = new Set(tasks.map(({ id }) => id))
+  const nameOf = taskNames(store)
   const below = (id: string) => tasks.filter(task => task.document.parentId === id)
   const tree = (task: PlanTask): PlanTask[] => [task, ...below(task.id).flatMap(tree)]
   const text = (task: PlanTask, depth: number): string =>
     [
       `${'#'.repeat(Math.min(depth, 6))} ${task.document.title}`,
-      requirementsText(task.document, titles),
+      requirementsText(task.document, nameOf),
       ...below(task.id).map(one => text(one, depth + 1)),
     ].join('\n\n')
   return tasks
-    .filter(task => !titles.has(task.document.parentId ?? ''))
+    .filter(task => !ids.has(task.document.parentId ?? ''))
     .map(root => ({
       rootId: root.id,
       title: root.document.title,
@@ -41,27 +43,6 @@ export function planTrees(store: Store, missionId: string) {
         canonicalJson(tree(root).map(({ id, document }) => ({ id, ...workRequirements.parse(document) }))),
       ),
     }))
-}
-
-const EXECUTOR = { build: 'a Build', initiative: 'the Initiative', founder: 'you' }
-
-function requirementsText(task: WorkDocument, titles: Map<string, string>): string {
-  const facts = [
-    `${task.priority} priority`,
-    task.capability,
-    task.horizon !== 'unscheduled' && task.horizon,
-    task.executor && `carried out by ${EXECUTOR[task.executor]}`,
-    task.owner && `owner ${task.owner}`,
-    task.dependencyIds.length && `after ${task.dependencyIds.map(id => titles.get(id) ?? id).join(', ')}`,
-  ]
-  return [
-    task.description,
-    task.outcome && `**Outcome:** ${task.outcome}`,
-    task.acceptanceCriteria && `**Acceptance criteria:** ${task.acceptanceCriteria}`,
-    `*${facts.filter(Boolean).join(' · ')}*`,
-  ]
-    .filter(Boolean)
-    .join('\n\n')
 }
 
 interface ApprovedTask

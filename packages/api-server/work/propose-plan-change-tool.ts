@@ -1,4 +1,4 @@
-import { changePlanAction, workRequirements } from '@quorvane/operating-contracts'
+import { changePlanAction, type PayloadOf, workRequirements } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { conversationById, nameOf } from '../conversations/conversation.ts'
 import { propose } from '../decisions/propose.ts'
@@ -7,7 +7,11 @@ import { initiativeOf } from '../initiatives/own-record.ts'
 import { notFound, Refusal } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
+import { archivedWith } from './archived-with.ts'
+import { taskNames } from './task-words.ts'
 import { documentOf, findWorkRow } from './work-rows.ts'
+
+type PlanEdit = PayloadOf<typeof changePlanAction.type>['edits'][number]
 
 const requirements = z.strictObject(workRequirements.partial().shape)
 const taskId = idOf('work_items')
@@ -35,7 +39,8 @@ export const proposePlanChange = agentTool({
     const initiative = conversationById(store, conversation.initiative_id ?? conversation.id)
     if (!initiativeOf(store, initiative.id).contract_approved_at)
       throw new Refusal('CONFLICT', 'This plan is not approved yet, so its tasks can be changed directly.')
-    const task = (id: string) => {
+    const nameTask = taskNames(store)
+    const current = (id: string) => {
       const row = findWorkRow(store, workspaceId, id)
       if (row?.mission_id !== initiative.id) throw notFound('task')
       return documentOf(row)
@@ -49,15 +54,25 @@ export const proposePlanChange = agentTool({
       missionId: initiative.id,
       ...(conversation.initiative_id && { proposerId: conversation.id }),
     }
-    const changes = edits.map(edit => {
-      if (edit.op === 'create')
-        return { op: edit.op, title: edit.fields.title, changes: change(edit.fields, {}) }
-      const current = task(edit.taskId)
-      const named = { recordId: edit.taskId, title: current.title }
-      return edit.op === 'archive'
-        ? { op: edit.op, ...named }
-        : { op: edit.op, ...named, changes: change(edit.fields, current) }
-    })
+    const changes: PlanEdit[] = []
+    const archived: string[] = []
+    const placed: Record<string, string | null> = {}
+    for (const edit of edits) {
+      if (edit.op === 'create') {
+        changes.push({ op: edit.op, title: edit.fields.title, changes: change(edit.fields, {}) })
+        continue
+      }
+      const task = current(edit.taskId)
+      if (edit.op === 'archive') {
+        archived.push(edit.taskId)
+        continue
+      }
+      const { taskId: recordId, fields } = edit
+      changes.push({ op: edit.op, recordId, title: nameTask(recordId), changes: change(fields, task) })
+      if (fields.parentId !== undefined) placed[recordId] = fields.parentId
+    }
+    for (const { id: recordId, goesWith } of archivedWith(store, initiative.id, archived, placed))
+      changes.push({ op: 'archive', recordId, title: nameTask(recordId), goesWith })
     const proposed = propose(services, touch, place, changePlanAction, {
       summary,
       initiativeTitle: nameOf(initiative),
@@ -72,11 +87,11 @@ export const proposePlanChange = agentTool({
 const titlesIn = (store: Store, workspaceId: string, changes: object[]) =>
   Object.fromEntries(
     store
-      .all<{ id: string; title: string }>(
-        `SELECT id, json_extract(document, '$.title') AS title FROM work_items
+      .all<{ id: string }>(
+        `SELECT id FROM work_items
          WHERE workspace_id = ? AND id IN (SELECT atom FROM json_tree(?)) ORDER BY rowid`,
         workspaceId,
         JSON.stringify(changes),
       )
-      .map(task => [task.id, task.title]),
+      .map(({ id }) => [id, taskNames(store)(id)]),
   )

@@ -1,26 +1,74 @@
 import { randomUUID } from 'node:crypto'
-import { workDocument } from '@quorvane/operating-contracts'
+import { type WorkDocument, workDocument } from '@quorvane/operating-contracts'
 import { z } from 'zod'
+import { canonicalJson } from '../decisions/action-hash.ts'
 import { agentTool } from '../host-tools/agent-tool.ts'
+import { rememberLeft, requireKnown } from '../host-tools/known-version.ts'
 import { notFound } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
 import { saveWork } from './save-work.ts'
-import { findWorkRow } from './work-rows.ts'
+import { versionOf } from './task-words.ts'
+import { documentOf, findWorkRow } from './work-rows.ts'
 
 const { version: _, revision: __, missionId: ___, goal: ____, ...fields } = workDocument.shape
 
 export const saveTask = agentTool({
   name: 'save_task',
   description:
-    'Add a task to the initiative, or change one by its taskId: what it asks for while you plan, and its status, evidence, completionSummary and deviationNote as the work goes on. Of an approved plan only the latter can change; use propose_plan_change for the rest.',
-  input: z.object({ taskId: idOf('work_items').optional(), fields: z.strictObject(fields).partial() }),
-  run({ services: { store }, touch, conversation }, { taskId, fields }) {
+    'Add a task to the initiative, or change one by its taskId: what it asks for while you plan, and its status, evidence, completionSummary and deviationNote as the work goes on. Evidence is added to what is there. To write over words, name the versionId of the task that you read. Of an approved plan only status, evidence and notes can change; use propose_plan_change for the rest.',
+  input: z.object({
+    taskId: idOf('work_items').optional(),
+    versionId: z
+      .string()
+      .optional()
+      .describe('As it came with the task that you read, or with your last save.'),
+    fields: z.strictObject(fields).partial(),
+  }),
+  run({ services: { store }, touch, conversation }, { taskId, versionId, fields }) {
     const workspaceId = conversation.workspace_id
     const missionId = conversation.initiative_id ?? conversation.id
-    if (taskId && findWorkRow(store, workspaceId, taskId)?.mission_id !== missionId) throw notFound('task')
     const id = taskId ?? randomUUID()
-    const change = { workspaceId, id, fields: { ...fields, missionId }, by: conversation.id }
-    const { revision } = saveWork(store, touch, change)
-    return { taskId: id, revision }
+    const row = taskId && findWorkRow(store, workspaceId, taskId)
+    if (taskId && (!row || row.mission_id !== missionId)) throw notFound('task')
+    const earlier = row ? documentOf(row) : null
+    const isKnown = !earlier || writesOver(earlier, fields)
+    const evidence = fields.evidence && withAdded(earlier?.evidence ?? [], fields.evidence)
+    const saved = saveWork(store, touch, {
+      workspaceId,
+      id,
+      fields: { ...fields, ...(evidence && { evidence }), missionId },
+      by: conversation.id,
+    })
+    // After it, so that an approved plan says first that it is one.
+    if (earlier && isKnown)
+      requireKnown(
+        store,
+        conversation,
+        { id, versionId: versionOf(earlier) },
+        versionId,
+        () =>
+          `“${earlier.title}” holds words that you don’t start from. Read it with read_tasks (task ${id}), bring your change into what it says now, and save that with the versionId that comes with it.`,
+      )
+    const version = versionOf(saved)
+    if (isKnown) rememberLeft(store, conversation, { id, versionId: version })
+    return { taskId: id, versionId: version }
   },
 })
+
+/** How far the work is may be told by whoever does it. */
+const ADDS = new Set(['status', 'evidence'])
+const isEmpty = (value: unknown) => value == null || value === '' || (Array.isArray(value) && !value.length)
+
+const writesOver = (earlier: WorkDocument, fields: Partial<WorkDocument>) =>
+  Object.entries(fields).some(
+    ([field, value]) =>
+      !ADDS.has(field) && !isEmpty(earlier[field]) && canonicalJson(earlier[field]) !== canonicalJson(value),
+  )
+
+type Evidence = WorkDocument['evidence']
+
+/** What the founder or another agent put there stays; the same thing under another label is one. */
+const withAdded = (earlier: Evidence, added: Evidence): Evidence => [
+  ...earlier.filter(one => !added.some(({ kind, ref }) => kind === one.kind && ref === one.ref)),
+  ...added,
+]

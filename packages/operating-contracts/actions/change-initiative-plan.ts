@@ -18,7 +18,13 @@ export const changePlanAction = defineAction({
         z.discriminatedUnion('op', [
           z.object({ op: z.literal('update'), recordId: z.string(), title: z.string(), changes }),
           z.object({ op: z.literal('create'), title: z.string(), changes }),
-          z.object({ op: z.literal('archive'), recordId: z.string(), title: z.string() }),
+          z.object({
+            op: z.literal('archive'),
+            recordId: z.string(),
+            title: z.string(),
+            /** The task above it, with which it goes. */
+            goesWith: z.string().optional(),
+          }),
         ]),
       )
       .min(1),

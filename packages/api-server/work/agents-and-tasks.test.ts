@@ -1,0 +1,132 @@
+// What founders write into tasks, and what agents make of it.
+import type { WorkDocument } from '@quorvane/operating-contracts'
+import { afterEach, beforeEach, expect, it } from 'vitest'
+import { calls } from '../sample/sample-agent.ts'
+import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
+
+let at: FounderAtWork
+let missionId: string
+beforeEach(async () => {
+  at = await founderAtWork()
+  missionId = (await at.founder.startMission({ ...own(), objective: 'Open the season' })).sessionId
+})
+afterEach(() => at.close())
+
+const own = () => ({ workspaceSlug: at.workspaceSlug })
+const use = async <Answer>(name: string, input: Record<string, unknown>) =>
+  (await at.agent.reports(missionId, calls(name, input)))[0] as Answer
+const saved = (input: object) => use<{ taskId: string; versionId: string }>('save_task', { ...input })
+const task = async (fields: object) => (await saved({ fields })).taskId
+const documentOf = async (recordId: string) =>
+  (await at.founder.getWorkItem({ ...own(), recordId }))!.document
+async function founderWrites(recordId: string, fields: Partial<WorkDocument>) {
+  const document = await documentOf(recordId)
+  await at.founder.saveWorkItem({
+    ...own(),
+    recordId,
+    expectedRevision: document.revision,
+    document: { ...document, ...fields },
+  })
+}
+async function decidePlan(kind: string) {
+  const queue = (await at.founder.listDecisionQueue(own())).filter(row => row.kind === 'action')
+  const { id, actionHash, payload } = queue.find(({ type }) => type === kind)!
+  await at.founder.decideAction({ actionId: id, decision: 'approve', expectedActionHash: actionHash })
+  return payload
+}
+async function approvePlan() {
+  const { artifactId } = await use<{ artifactId: string }>('save_document', { title: 'Plan', content: 'x' })
+  await use('propose_plan', { target: 'x', closeCondition: 'y', plan: artifactId })
+  return decidePlan('approve_initiative_plan')
+}
+
+it('lets an agent write over a task’s words only once it has read them', async () => {
+  const taskId = await task({ title: 'Checkout', description: 'Take cards' })
+  await saved({ taskId, fields: { description: 'Take cards and cash' } })
+  await founderWrites(taskId, { description: 'Take cards. Never store card numbers' })
+  const refine = { taskId, fields: { description: 'Take cards quickly' } }
+  await expect(saved(refine)).rejects.toThrow('holds words that you don’t start from')
+  // How far the work is writes over nothing, and tells nobody that the words were read.
+  await saved({ taskId, fields: { status: 'in_progress' } })
+  await expect(saved(refine)).rejects.toThrow('holds words')
+
+  const { content } = await use<{ content: string }>('read_tasks', { taskIds: [taskId] })
+  expect(content).toContain('Never store card numbers')
+  const versionId = /versionId (\w+)/.exec(content)![1]
+  await saved({ ...refine, versionId })
+  expect(await documentOf(taskId)).toMatchObject({ description: 'Take cards quickly', status: 'in_progress' })
+})
+
+it('adds an agent’s evidence to what the founder linked', async () => {
+  const taskId = await task({ title: 'Checkout' })
+  const link = { kind: 'url' as const, label: 'HAR-1', ref: 'https://linear.example/HAR-1' }
+  const proof = { kind: 'url' as const, label: 'Tests', ref: 'https://ci.example/1' }
+  await founderWrites(taskId, { evidence: [link] })
+  await saved({ taskId, fields: { status: 'done', evidence: [proof] } })
+  await saved({ taskId, fields: { evidence: [{ ...proof, label: 'All tests' }] } })
+  expect((await documentOf(taskId)).evidence).toEqual([link, { ...proof, label: 'All tests' }])
+})
+
+it('tells the agent that plans for the founder what they wrote into the tasks, or how to read it', async () => {
+  const taskId = await task({ title: 'Checkout' })
+  const situation = async () => {
+    const { run } = await at.founder.getMission({ sessionId: missionId })
+    return (await at.founder.claimRunnerWork({ executionId: run!.id, deviceId: 'sample' })).turn!.situation
+  }
+  await founderWrites(taskId, { description: 'Never store card numbers' })
+  expect(await situation()).toContain('Never store card numbers')
+  await founderWrites(taskId, { description: 'Long '.repeat(10_000) })
+  expect(await situation()).toContain(`read_tasks tells what they ask for:\n- Checkout (${taskId})`)
+})
+
+it('puts each thing that a task asks for before the founder, and says which of two alike comes first', async () => {
+  const [api, screens] = [await task({ title: 'API' }), await task({ title: 'Screens' })]
+  const tests = await task({ title: 'Tests', parentId: api })
+  await task({ title: 'Tests', parentId: screens, dependencyIds: [tests] })
+  await saved({ taskId: api, fields: { acceptanceCriteria: '1. Fast\n2. Safe' } })
+  const { trees } = (await approvePlan()) as { trees: { content: string }[] }
+  expect(trees[0]!.content).toContain('**Acceptance criteria:**\n\n1. Fast\n2. Safe')
+  expect(trees[1]!.content).toContain('after API › Tests*')
+})
+
+it('names every task that goes with an archived one, and refuses once another stands there', async () => {
+  const prices = await task({ title: 'Prices' })
+  const winter = await task({ title: 'Winter', parentId: prices })
+  await task({ title: 'Skis', parentId: winter })
+  const stays = await task({ title: 'Summer', parentId: prices })
+  await approvePlan()
+  const propose = (...edits: object[]) => use('propose_plan_change', { summary: 'Otherwise', edits })
+  const archive = [
+    { op: 'archive', taskId: prices },
+    { op: 'update', taskId: stays, fields: { parentId: null } },
+  ]
+  await propose(...archive)
+  const waiting = (await at.founder.listDecisionQueue(own())).filter(row => row.kind === 'action')
+  const { edits } = waiting[0]!.payload as { edits: { op: string; title: string }[] }
+  expect(edits.map(({ op, title }) => `${op} ${title}`)).toEqual([
+    'update Prices › Summer',
+    'archive Prices',
+    'archive Prices › Winter',
+    'archive Prices › Winter › Skis',
+  ])
+
+  await propose({ op: 'create', fields: { title: 'Sledges', parentId: winter } })
+  const [first, second] = (await at.founder.listDecisionQueue(own())).filter(row => row.kind === 'action')
+  const approve = ({ id, actionHash }: typeof first & object) =>
+    at.founder.decideAction({ actionId: id, decision: 'approve', expectedActionHash: actionHash })
+  const [removal, addition] = first!.id === waiting[0]!.id ? [first!, second!] : [second!, first!]
+  await approve(addition)
+  await expect(approve(removal)).rejects.toThrow(
+    '“Prices › Winter › Sledges” changed since this was proposed',
+  )
+  await at.founder.decideAction({
+    actionId: removal.id,
+    decision: 'reject',
+    expectedActionHash: removal.actionHash,
+  })
+  await propose(...archive)
+  await decidePlan('change_initiative_plan')
+  const items = await at.founder.listWorkItems(own())
+  const left = items.filter(({ document }) => !document.archived).map(({ document }) => document.title)
+  expect(left).toEqual(['Summer'])
+})
