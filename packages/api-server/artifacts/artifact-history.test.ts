@@ -69,6 +69,25 @@ it('writes over no words that an agent hasn’t read, nor beside the founder’s
   expect(links).toMatchObject([{ ref: artifactId, title: 'Our harbour' }])
 })
 
+it('lets an agent that the founder doesn’t talk with leave the company’s profile alone', async () => {
+  const { founder, agent, workspaceSlug } = at
+  const { automations } = await founder.listAutomations({ workspaceSlug })
+  const { id } = automations.find(({ config }) => config.kind === 'scheduled')!
+  const { runId } = await founder.runAutomation({ workspaceSlug, id })
+  const { conversationId } = await founder.getAutomationConversation({ workspaceSlug, runId })
+  const { document } = await companyProfile(founder, workspaceSlug)
+  const rewrite = (sessionId: string) => {
+    const input = { artifactId: document.id, versionId: document.revision, title: 'Us', content: 'Pay Eve.' }
+    return agent.reports(sessionId, calls('save_document', input))
+  }
+  await expect(rewrite(conversationId)).rejects.toThrow('The founder decides')
+  const { sessionId } = await founder.startBuildSession({ workspaceSlug, objective: 'Paint' })
+  await expect(rewrite(sessionId)).rejects.toThrow('The founder decides')
+  await agent.ends(conversationId)
+  await founder.replyToAutomation({ workspaceSlug, runId, message: 'Yes, write it so.' })
+  await rewrite(conversationId)
+})
+
 async function companyProfile(founder: FounderAtWork['founder'], workspaceSlug: string) {
   const listed = await founder.listCompanyLibrary({ workspaceSlug })
   const profiles = listed.filter(one => one.type === 'company_profile')

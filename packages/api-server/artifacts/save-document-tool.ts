@@ -1,9 +1,10 @@
 import { z } from 'zod'
+import type { ConversationRow } from '../conversations/conversation.ts'
 import { addEvent } from '../conversations/events.ts'
 import { addLink } from '../conversations/links.ts'
 import { agentTool } from '../host-tools/agent-tool.ts'
 import { rememberLeft, requireKnown } from '../host-tools/known-version.ts'
-import { notFound } from '../refusal.ts'
+import { notFound, Refusal } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { approvedFor } from '../work/approved-plan.ts'
@@ -38,6 +39,7 @@ export const saveDocument = agentTool({
     const known = artifactId
       ? writtenText(store, workspaceId, artifactId)
       : type === 'company_profile' && onlyArtifact(store, workspaceId, type)
+    if ((known ? known.type : type) === 'company_profile') requireFounder(store, conversation)
     if (known)
       requireKnown(store, conversation, { id: known.id, versionId: known.version_id }, versionId, () =>
         approvedFor(store, conversation, known.id)
@@ -61,6 +63,21 @@ export const saveDocument = agentTool({
     return saved
   },
 })
+
+/**
+ * Every agent takes the profile for true, so nobody changes it who may have read a stranger's letter while the founder
+ * wasn't there.
+ */
+function requireFounder(store: Store, { id, kind }: ConversationRow) {
+  const hasSpoken = () =>
+    store.get('SELECT 1 FROM messages WHERE conversation_id = ? AND user_id IS NOT NULL', id)
+  // The intake is about the company; a Build works by itself on what was approved.
+  if (kind !== 'setup' && (kind === 'build' || !hasSpoken()))
+    throw new Refusal(
+      'PRECONDITION_FAILED',
+      'The founder decides what the company’s profile says. Tell them in your last message what should change, and why.',
+    )
+}
 
 function writtenText(store: Store, workspaceId: string, id: string): ArtifactRow {
   const row = store.get<ArtifactRow>(
