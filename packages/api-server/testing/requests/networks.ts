@@ -7,8 +7,11 @@ import { production } from './films.ts'
 
 async function connected({ founder, own, keys }: Company) {
   await founder.saveZernioConnection(keys.zernio)
-  const { connectionId } = await founder.listSocialAccounts(own)
-  return { ...own, connectionId: connectionId! }
+  const { connectionId, profileId } = await founder.listSocialAccounts(own)
+  const place = { ...own, connectionId: connectionId! }
+  // Companies that are gone left theirs, so there is something to choose.
+  if (!profileId) await founder.setSocialProfile({ ...place, profileId: 'harbour' })
+  return place
 }
 
 async function ad(company: Company) {
