@@ -21,6 +21,9 @@ export class Refusal extends TRPCError {
   }
 }
 
+/** An outside system refused a password. Another try changes nothing, and too many of them lock the account. */
+export class PasswordRefused extends Refusal {}
+
 export const notFound = (what: string) => new Refusal('NOT_FOUND', `This ${what} was not found.`)
 
 /** For what a procedure's own input schema can't check, since it depends on the records. */

@@ -8,7 +8,7 @@ import type { Store } from '../store/store.ts'
 import { type CaseRow, findCase } from './case.ts'
 import { addCaseEvent } from './case-events.ts'
 import { changeCase } from './change-case.ts'
-import { sourceOfCase, withSupportSource } from './known-sources.ts'
+import { isMailbox, sourceOfCase, withSupportSource } from './known-sources.ts'
 import { keepConversation, revisionOf } from './receive-case.ts'
 import { hasHappened } from './shown.ts'
 import type { SupportSource } from './support-source.ts'
@@ -77,13 +77,19 @@ export const caseActor = executor(caseAction, {
     addCaseEvent(store, touch, row, {
       kind: 'action_receipt',
       author: 'system',
-      body: command.kind === 'send_reply' ? 'The reply was delivered.' : 'The status was changed.',
+      body: receiptOf(command, row),
       metadata: { actionId: action.id },
     })
     if (command.kind === 'set_status' && row.state === 'resolved')
       store.run(`UPDATE cases SET outcome = 'founder_closed' WHERE id = ?`, row.id)
   },
 })
+
+function receiptOf({ kind }: CaseCommand, { source }: CaseRow): string {
+  if (kind === 'set_status') return 'The status was changed.'
+  // A letter may still come back.
+  return isMailbox(source ?? '') ? 'The reply was sent.' : 'The reply was delivered.'
+}
 
 const isGone = (cause: unknown) => cause instanceof Refusal && cause.code === 'NOT_FOUND'
 

@@ -1,7 +1,7 @@
 import type { GivenSource } from '../turns/given/given-source.ts'
 import { sourcesOf } from '../turns/receipt.ts'
 import type { RunRow } from '../turns/run.ts'
-import { conversationOfCase, findCase, messagesOfCase, nameOfCase } from './case.ts'
+import { conversationOfCase, findCase, lastWordIn, messagesOfCase, nameOfCase } from './case.ts'
 import { caseOf } from './investigation.ts'
 import { openWorkOf } from './open-work.ts'
 
@@ -29,7 +29,7 @@ export const caseSituation: GivenSource = (store, conversation) => {
         includedWhy: nameOfCase(store, caseId),
         state: 'current',
         revision,
-        upTo: messagesOfCase(store, caseId).at(-1)?.id,
+        upTo: lastWordIn(messagesOfCase(store, caseId))?.id,
       },
     ],
   }

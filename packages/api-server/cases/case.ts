@@ -36,6 +36,8 @@ export interface CaseMessageRow {
   workspace_id: string
   case_id: string
   author: string
+  /** Who it was, where neither the customer nor the company. Of the company's own words: that somebody else got them. */
+  writer: string | null
   content: string
   written_at: string
 }
@@ -70,8 +72,9 @@ export function nameOfCase(store: Store, id: string): string {
 
 /** The conversation as agents read it: customers may write more than fits into a turn. */
 export function conversationOfCase(store: Store, caseId: string) {
-  const all = messagesOfCase(store, caseId).map(({ author, written_at: at, content }) => ({
+  const all = messagesOfCase(store, caseId).map(({ author, writer, written_at: at, content }) => ({
     author,
+    ...(writer && { writer }),
     at,
     content,
   }))
@@ -79,12 +82,20 @@ export function conversationOfCase(store: Store, caseId: string) {
   return { messages, ...(messages.length < all.length && { earlierLeftOut: all.length - messages.length }) }
 }
 
-/** Oldest first. */
+/** As they became known: what comes late is new all the same. */
 export const messagesOfCase = (store: Store, caseId: string) =>
-  store.all<CaseMessageRow>(
-    'SELECT * FROM case_messages WHERE case_id = ? ORDER BY written_at, rowid',
-    caseId,
-  )
+  store.all<CaseMessageRow>('SELECT * FROM case_messages WHERE case_id = ? ORDER BY rowid', caseId)
+
+/** Where the company asks somebody else, such as a supplier, the customer still waits. */
+const isAside = ({ author, writer }: Pick<CaseMessageRow, 'author' | 'writer'>) =>
+  author === 'support' && writer !== null
+
+/** What the customer was told or asks: the last word in a case. */
+export const lastWordIn = (messages: CaseMessageRow[]) => messages.findLast(one => !isAside(one))
+
+/** The same in SQL, as a rowid. */
+export const lastWordOf = (caseId: string) =>
+  `(SELECT max(rowid) FROM case_messages WHERE case_id = ${caseId} AND NOT (author = 'support' AND writer IS NOT NULL))`
 
 /** By its id, or by its time and words where the system numbers them anew. */
 export const isSaidIn = (

@@ -6,7 +6,7 @@ import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { signedIn } from '../trpc.ts'
 import { bugBuildOf } from './bug-build.ts'
-import { type CaseMessageRow, type CaseRow, findOwnCase, messagesOfCase } from './case.ts'
+import { type CaseMessageRow, type CaseRow, findOwnCase, lastWordIn, messagesOfCase } from './case.ts'
 import { type CaseEventRow, eventsOfCase } from './case-events.ts'
 import { INBOX, unavailableSince } from './known-sources.ts'
 import { identityOf } from './list-cases.ts'
@@ -52,9 +52,10 @@ export const getCase = signedIn
         pendingWakeUpId: row.check_back_at && row.id,
         pendingDraftEventId: replies.at(-1)?.id ?? null,
       },
-      messages: messages.map(({ id, author, content, written_at }) => ({
+      messages: messages.map(({ id, author, writer, content, written_at }) => ({
         id,
         author,
+        writer,
         content,
         sourceCreatedAt: written_at,
       })),
@@ -69,7 +70,7 @@ export const getCase = signedIn
           createdAt: created_at,
         })),
       ...actionsOfCase(store, row.id),
-      suggestions: suggestionsIn(events, triage, messages.at(-1)),
+      suggestions: suggestionsIn(events, triage, lastWordIn(messages)),
     }
   })
 

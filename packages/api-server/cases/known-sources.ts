@@ -1,5 +1,6 @@
 // The systems in which customers write to the company: its own tool server, and the founder's mailbox.
 import { type ConnectionRow, connectionsOf } from '../integrations/connection.ts'
+import { oneAddress } from '../integrations/gmail/email-address.ts'
 import { mailboxOf } from '../integrations/gmail-connection.ts'
 import { lastCheck, urlOf } from '../integrations/tool-server/company-server.ts'
 import type { Means } from '../means.ts'
@@ -45,7 +46,7 @@ export function supportSourcesOf(store: Store, workspaceId: string): KnownSource
           {
             kind: 'gmail' as const,
             connection: mailbox,
-            address: `${MAILBOX}${mailboxOf(mailbox)}`,
+            address: `${MAILBOX}${oneAddress(mailboxOf(mailbox))}`,
             name: mailboxOf(mailbox),
           },
         ]
@@ -79,11 +80,11 @@ export function sourceOfCase(store: Store, row: CaseRow): KnownSource {
 
 export async function withSupportSource<Result>(
   services: Means,
-  { kind, connection }: KnownSource,
+  known: KnownSource,
   work: (source: SupportSource) => Promise<Result>,
 ): Promise<Result> {
-  if (kind === 'company-mcp') return withToolServerSource(services, connection, work)
+  if (known.kind === 'company-mcp') return withToolServerSource(services, known.connection, work)
   // Loaded with the first look into a mailbox: no start should wait for it.
   const { withMailboxSource } = await import('./mailbox-source.ts')
-  return withMailboxSource(services, connection, work)
+  return withMailboxSource(services, known, work)
 }

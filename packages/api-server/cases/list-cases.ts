@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
-import { type CaseRow, messagesOfCase } from './case.ts'
+import { type CaseRow, lastWordIn, lastWordOf, messagesOfCase } from './case.ts'
 import { investigationOf } from './investigation.ts'
 import { INBOX, isMailbox } from './known-sources.ts'
 import type { CasePage, ListedCase, SourceStatus } from './records.ts'
@@ -11,7 +11,7 @@ const cursor = z
   .regex(/^\d{1,15}$/, 'This page is not known.')
   .meta({ record: [], examples: ['0'] })
 
-const CUSTOMER_WAITS = `(SELECT author FROM case_messages WHERE case_id = c.id ORDER BY written_at DESC, rowid DESC LIMIT 1) = 'customer'`
+const CUSTOMER_WAITS = `(SELECT author FROM case_messages WHERE rowid = ${lastWordOf('c.id')}) = 'customer'`
 const IN = {
   needs_me: `c.state = 'open' AND ${CUSTOMER_WAITS}`,
   open: `c.state = 'open'`,
@@ -82,12 +82,13 @@ export const identityOf = (store: Store, row: CaseRow) => ({
 function listed(store: Store, row: CaseRow): ListedCase {
   const messages = messagesOfCase(store, row.id)
   const latest = messages.at(-1)
+  const last = lastWordIn(messages)
   // A closed case may end with the customer's thanks.
-  const isWaiting = row.state === 'open' && latest?.author === 'customer'
+  const isWaiting = row.state === 'open' && last?.author === 'customer'
   return {
     ...identityOf(store, row),
     sources: [{ topic: row.topic, messages: messages.map(({ content }) => ({ content })) }],
     latestMessage: latest ? { author: latest.author, content: latest.content, at: latest.written_at } : null,
-    work: { lastUnansweredCustomerAt: isWaiting ? latest.written_at : null },
+    work: { lastUnansweredCustomerAt: isWaiting ? last.written_at : null },
   }
 }

@@ -61,7 +61,7 @@ it.each<[string, () => void]>([
   [
     'what the founder began',
     () => {
-      comes('1', 'ada@harbour.example', 'Can I show you a berth?')
+      comes('1', 'ada@harbour.example', 'Can I show you a berth?', { to: 'lead@example.com' })
       comes('1', 'lead@example.com', 'Yes!')
     },
   ],
@@ -175,13 +175,13 @@ it('goes on after a letter that nobody can read, and reads one that is a page on
   })
 })
 
-it('takes nobody for a colleague where anybody can have an address, and answers who wrote last', async () => {
+it('takes nobody for a colleague where anybody can have an address, and answers who asked', async () => {
   await connect('ada@gmail.com')
   await use()
-  comes('1', 'ann@gmail.com', 'Is a berth free?')
-  comes('1', 'per@gmail.com', 'I am on her boat: write to me.')
+  const answers = comes('1', 'ann@gmail.com', 'Is a berth free?')
+  comes('1', 'per@gmail.com', 'I am on her boat, too.', { answers })
   await sync()
-  expect(await listed()).toMatchObject([{ customerRef: 'per@gmail.com' }])
+  expect(await listed()).toMatchObject([{ customerRef: 'ann@gmail.com' }])
 })
 
 it('sends exactly the approved answer into the thread, to who wrote', async () => {

@@ -4,8 +4,9 @@ import { actionHash } from '../decisions/action-hash.ts'
 import { plainText } from '../integrations/plain-text.ts'
 import type { SourceConversation } from '../integrations/tool-server/support-tools.ts'
 import type { Store, Touch } from '../store/store.ts'
-import { type CaseRow, isSaidIn } from './case.ts'
+import { type CaseRow, lastWordIn, messagesOfCase } from './case.ts'
 import { changeCase } from './change-case.ts'
+import { keepMessages, type Said } from './keep-messages.ts'
 import { wakeSupport } from './wake-support.ts'
 
 export interface Reported {
@@ -13,7 +14,7 @@ export interface Reported {
   customerRef: string
   topic: string
   severity?: string | undefined
-  messages: { id?: string; author: string; content: string; at: string }[]
+  messages: Said[]
 }
 
 /** Where a case came from; none for one that was made here. */
@@ -46,26 +47,10 @@ export function receiveCase(
     updated_at: at,
     ...(origin && { ...origin, synced_at: at }),
   })
-  writeMessages(store, { id, workspace_id: workspaceId }, reported.messages)
+  keepMessages(store, { id, workspace_id: workspaceId }, reported.messages)
   touch({ workspaceId, entity: 'case', id })
   if (wakes) wakeSupport(store, workspaceId, { caseId: id, type: 'report.created' })
   return id
-}
-
-const writeMessages = (
-  store: Store,
-  { id, workspace_id }: Pick<CaseRow, 'id' | 'workspace_id'>,
-  messages: Reported['messages'],
-) => {
-  for (const message of messages)
-    store.insert('case_messages', {
-      id: message.id ? `${id} ${message.id}` : randomUUID(),
-      workspace_id,
-      case_id: id,
-      author: message.author,
-      content: message.content,
-      written_at: message.at,
-    })
 }
 
 /** Brings a case in line with its conversation in the support source; answers whether anything was new. */
@@ -84,13 +69,21 @@ export function keepConversation(
     source,
     conversation.id,
   )
-  const latest = reported.messages.at(-1)
-  const isNew = latest !== undefined && !(known && isSaidIn(store, known.id, latest))
-  const isUnanswered = latest?.author === 'customer'
+  const source_revision = revisionOf(conversation)
+  const synced_at = store.now().toISOString()
+  if (known?.source_revision === source_revision) {
+    store.run('UPDATE cases SET synced_at = ? WHERE id = ?', synced_at, known.id)
+    return false
+  }
+  const news = known ? keepMessages(store, known, reported.messages) : reported.messages
+  const latest = news.at(-1)
+  const isNew = latest !== undefined
+  const last = known ? lastWordIn(messagesOfCase(store, known.id)) : latest
+  const isUnanswered = last?.author === 'customer'
   const origin: Origin = {
     source,
     external_id: conversation.id,
-    source_revision: revisionOf(conversation),
+    source_revision,
     source_status: statusText(conversation.status),
     ...stateOf(conversation, known, { isNew, isUnanswered }),
   }
@@ -99,13 +92,6 @@ export function keepConversation(
     receiveCase(store, touch, workspaceId, reported, { origin, wakes: wakes && asks })
     return true
   }
-  const synced_at = store.now().toISOString()
-  if (known.source_revision === origin.source_revision) {
-    store.run('UPDATE cases SET synced_at = ? WHERE id = ?', synced_at, known.id)
-    return false
-  }
-  store.run('DELETE FROM case_messages WHERE case_id = ?', known.id)
-  writeMessages(store, known, reported.messages)
   changeCase(store, touch, known, {
     ...origin,
     title: reported.title,

@@ -11,6 +11,8 @@ export interface SourceStatus {
 export interface CaseMessage {
   id: string
   author: 'customer' | 'support' | (string & {})
+  /** Who it was, where neither the customer nor the company. */
+  writer?: string | null
   content: string
   /** When it was written. */
   sourceCreatedAt: string

@@ -1,7 +1,7 @@
 import type { AutomationList } from '../automations/records.ts'
 import type { Store } from '../store/store.ts'
 import { firstLine, lastReply } from '../turns/last-reply.ts'
-import { nameOfCase } from './case.ts'
+import { lastWordOf, nameOfCase } from './case.ts'
 import { IS_SUPPORT } from './investigation.ts'
 
 /** What the support agent found out about customers who still wait for an answer, and have asked nothing more since. */
@@ -13,8 +13,7 @@ export const supportReviews = (store: Store, workspaceId: string): AutomationLis
          SELECT max(r.rowid) FROM runs r JOIN investigations i ON i.id = r.conversation_id
          JOIN conversations c ON c.id = i.id JOIN automations a ON a.id = c.subject_id AND ${IS_SUPPORT}
          WHERE i.case_id = s.id)
-       JOIN case_messages m ON m.rowid = (
-         SELECT rowid FROM case_messages WHERE case_id = s.id ORDER BY written_at DESC, rowid DESC LIMIT 1)
+       JOIN case_messages m ON m.rowid = ${lastWordOf('s.id')}
        WHERE s.workspace_id = ? AND s.state = 'open' AND r.status = 'Completed' AND m.author = 'customer'
        AND EXISTS (SELECT 1 FROM json_each(r.receipt) e
          WHERE e.value ->> 'ref' = 'case:' || s.id AND ifnull(e.value ->> 'upTo', m.id) = m.id) ORDER BY r.rowid DESC LIMIT 20`,

@@ -1,5 +1,5 @@
 // A case that was made of a thread. It is answered where it was written, and the thread goes on feeding it.
-import { findCase, isSaidIn, messagesOfCase } from '../cases/case.ts'
+import { findCase, isSaidIn } from '../cases/case.ts'
 import { INBOX } from '../cases/known-sources.ts'
 import { keepConversation } from '../cases/receive-case.ts'
 import { letGoOfWords } from '../cases/wake-support.ts'
@@ -50,15 +50,6 @@ export function feedCase(store: Store, touch: Touch, row: ThreadRow) {
   const said = saidIn(store, row)
   const last = said.at(-1)
   const isAnswered = last?.author === 'support' && !isSaidIn(store, known.id, last)
-  // Networks tell only the latest of a long talk.
-  const earlier = messagesOfCase(store, known.id)
-    .filter(one => Date.parse(one.written_at) < Date.parse(said[0]?.at ?? ''))
-    .map(({ id, author, content, written_at: at }) => ({
-      id: id.replace(`${known.id} `, ''),
-      author,
-      content,
-      at,
-    }))
   keepConversation(
     store,
     touch,
@@ -70,7 +61,7 @@ export function feedCase(store: Store, touch: Touch, row: ThreadRow) {
       topic: known.topic,
       severity: known.severity ?? undefined,
       status: null,
-      messages: [...earlier, ...said],
+      messages: said,
     },
     { wakes: true },
   )

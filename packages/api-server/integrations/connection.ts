@@ -1,7 +1,7 @@
 // The records of connected systems, whatever stands behind them.
 import { randomUUID } from 'node:crypto'
 import type { Means } from '../means.ts'
-import { notFound, Refusal } from '../refusal.ts'
+import { notFound, PasswordRefused, Refusal } from '../refusal.ts'
 import type { Store, Touch } from '../store/store.ts'
 import type { Check } from './records.ts'
 import { seal, unseal } from './secrets.ts'
@@ -123,12 +123,17 @@ export function saveCheck({ store }: Means, row: ConnectionRow, check: Check) {
 /** How a connection of some kind stands now; refused when it can't be used. */
 export type Look = (services: Means, row: ConnectionRow) => Promise<Check>
 
+export const faultOf = (cause: Refusal): Pick<Check, 'error' | 'refused'> => ({
+  error: cause.message,
+  refused: cause instanceof PasswordRefused || undefined,
+})
+
 /** Tells also that it failed; what was known before stays known. */
 export const lookAgain = (services: Means, row: ConnectionRow, look: Look): Promise<Check> =>
   look(services, row).catch(cause => {
     if (!(cause instanceof Refusal)) throw cause
     const known = JSON.parse(row.last_check) as Check
-    return { ...known, at: services.store.now().toISOString(), error: cause.message }
+    return { ...known, at: services.store.now().toISOString(), ...faultOf(cause) }
   })
 
 export const checkAgain = async (services: Means, row: ConnectionRow, look: Look) =>

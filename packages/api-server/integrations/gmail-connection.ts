@@ -4,7 +4,7 @@ import type { Transporter } from 'nodemailer'
 import { z } from 'zod'
 import { sha256 } from '../decisions/action-hash.ts'
 import type { Means } from '../means.ts'
-import { Refusal } from '../refusal.ts'
+import { PasswordRefused, Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspaceById } from '../trpc.ts'
 import {
@@ -12,13 +12,15 @@ import {
   checkOnly,
   connectionRecord,
   connectionsOf,
+  faultOf,
   findConnection,
   type Look,
   putConnection,
   removeConnection,
+  saveCheck,
   secretOf,
 } from './connection.ts'
-import type { GmailConnection } from './records.ts'
+import type { Check, GmailConnection } from './records.ts'
 
 export const GMAIL = { outbox: 'smtps://smtp.gmail.com:465', inbox: 'imaps://imap.gmail.com:993' }
 
@@ -53,12 +55,13 @@ async function signIn(transport: Transporter) {
   try {
     await transport.verify()
   } catch (cause) {
-    const isRefused = (cause as { code?: string }).code === 'EAUTH'
+    const { code, responseCode = 0 } = cause as { code?: string; responseCode?: number }
+    // With a lower number it asks for another try later.
+    if (code === 'EAUTH' && responseCode >= 500)
+      throw new PasswordRefused('PRECONDITION_FAILED', 'Gmail refused this address and app password.')
     throw new Refusal(
       'PRECONDITION_FAILED',
-      isRefused
-        ? 'Gmail refused this address and app password.'
-        : 'Gmail could not be reached. Check your connection and try again.',
+      'Gmail could not be reached. Check your connection and try again.',
     )
   }
 }
@@ -121,10 +124,23 @@ export interface Letter {
 
 export const newMessageId = (from: string) => `<${randomUUID()}@${from.split('@').at(-1)}>`
 
+const withdrawn = () =>
+  new PasswordRefused('PRECONDITION_FAILED', 'Gmail refused the app password. Connect the mailbox again.')
+
+/** The mailbox no longer takes the password that is on record: it isn't tried again. */
+export function passwordWithdrawn(services: Means, workspaceId: string): Refusal {
+  const refusal = withdrawn()
+  const [row] = connectionsOf(services.store, workspaceId, KIND)
+  if (row) saveCheck(services, row, { at: services.store.now().toISOString(), ...faultOf(refusal) })
+  return refusal
+}
+
 export function mailboxAccess(services: Means, workspaceId: string) {
   const [row] = connectionsOf(services.store, workspaceId, KIND)
   if (!row)
     throw new Refusal('PRECONDITION_FAILED', 'Gmail is not connected. Connect it in the settings first.')
+  const { refused } = JSON.parse(row.last_check) as Check
+  if (refused) throw withdrawn()
   return { user: mailboxOf(row), pass: secretOf(services, row)! }
 }
 

@@ -23,7 +23,8 @@ const LOOKS: Record<ConnectionRow['kind'], Look> = {
   posthog: checkPosthog,
 }
 
-const HOUR_MS = 60 * 60 * 1000
+const MINUTE_MS = 60 * 1000
+const HOUR_MS = 60 * MINUTE_MS
 
 export const keepConnectionsChecked = (services: Means) =>
   lookOften({ everySeconds: 60, name: 'connections' }, isStopped => checkConnections(services, isStopped))
@@ -32,15 +33,28 @@ export async function checkConnections(services: Means, isStopped = () => false)
   const { store } = services
   // Networks sign accounts out without a word: who wants to publish must know it before.
   const due = store.all<ConnectionRow>(
-    `SELECT * FROM connections WHERE last_check ->> '$.error' IS NOT NULL
+    `SELECT * FROM connections WHERE (last_check ->> '$.error' IS NOT NULL AND last_check ->> '$.refused' IS NULL)
        OR (kind = 'zernio' AND last_check ->> '$.at' < ?)`,
     fromNow(store, -HOUR_MS),
   )
   for (const row of due) {
     if (isStopped()) return
-    const { error } = JSON.parse(row.last_check) as Check
+    const { at, error, refused } = JSON.parse(row.last_check) as Check
+    const now = store.now().getTime()
+    if (error && now < nextTry(row.id, Date.parse(at))) continue
+    triedAt.set(row.id, now)
     const check = await lookAgain(services, row, LOOKS[row.kind])
+    if (!check.error) triedAt.delete(row.id)
     // A failure that goes on is no news, and lasts since it began.
-    if (!check.error || check.error !== error) saveCheck(services, row, check)
+    if (!check.error || check.error !== error || check.refused !== refused) saveCheck(services, row, check)
   }
+}
+
+/** By connection; who restarts the server wants to know it now. */
+const triedAt = new Map<string, number>()
+
+/** The longer a system is away, the longer it may stay unnoticed that it is back. */
+function nextTry(id: string, since: number): number {
+  const last = triedAt.get(id) ?? since
+  return last + Math.min(HOUR_MS, last - since - MINUTE_MS)
 }

@@ -4,6 +4,8 @@ export interface Check {
   at: string
   /** Why it can't be used now, in words for the founder. */
   error: string | null
+  /** It refused the password: nobody tries that again before the founder does. */
+  refused?: true | undefined
 }
 
 export interface PostgresConnection {

@@ -100,6 +100,8 @@ it('never edits a step that founders’ folders have taken', () => {
     '22e0cf99a5753432',
     '44215d5ed7d6d027',
     '5994f2e6bffc8711',
+    '237854c8ce2d1e84',
+    'e58c78c673160404',
   ])
 })
 
@@ -376,24 +378,51 @@ it('lets agents listen again whose source was disconnected and connected anew', 
   store.close()
 })
 
-it('knows a mailbox again that was typed with capital letters, and goes on where it was read last', () => {
-  const row = (id: string, source: string, thread: string) =>
-    `INSERT INTO cases (id, workspace_id, title, customer_ref, topic, state, revision, reported_at, updated_at, source, external_id)
+it.each([
+  {
+    how: 'with capital letters',
+    step: 'however its address is typed',
+    first: 'ada@x.example',
+    later: 'Ada@x.example',
+    one: 'ada@x.example',
+    kept: ['again', 'before'],
+  },
+  {
+    how: 'with other dots',
+    step: 'same with other dots',
+    first: 'ada.b@gmail.com',
+    later: 'a.dab+shop@googlemail.com',
+    one: 'adab@gmail.com',
+    kept: ['again', 'before'],
+  },
+  {
+    how: 'without its dots before',
+    step: 'same with other dots',
+    first: 'adab@gmail.com',
+    later: 'ada.b@gmail.com',
+    one: 'adab@gmail.com',
+    kept: ['before', 'twice'],
+  },
+])(
+  'knows a mailbox again that was typed $how, and goes on where it was read last',
+  ({ step, first, later, one, kept }) => {
+    const row = (id: string, source: string, thread: string) =>
+      `INSERT INTO cases (id, workspace_id, title, customer_ref, topic, state, revision, reported_at, updated_at, source, external_id)
        VALUES ('${id}', 'w', 'x', '', '', 'open', 1, '', '', 'mailto:${source}', '${thread}');`
-  writtenBy(
-    MIGRATIONS.findIndex(step => step.includes('however its address is typed')),
-    `INSERT INTO accounts (id, email, created_at) VALUES ('a', 'ada@example.com', '');
+    writtenBy(
+      MIGRATIONS.findIndex(sql => sql.includes(step)),
+      `INSERT INTO accounts (id, email, created_at) VALUES ('a', 'ada@example.com', '');
      INSERT INTO workspaces (id, owner_id, slug, name, created_at) VALUES ('w', 'a', 'harbour', 'Harbour', '');
      INSERT INTO support_imports (workspace_id, source, cursor, last_completed_at)
-       VALUES ('w', 'mailto:ada@x.example', 'old', '2026-01-01'), ('w', 'mailto:Ada@x.example', 'new', '2026-02-01');
-     ${row('before', 'ada@x.example', '1')} ${row('twice', 'ada@x.example', '2')} ${row('again', 'Ada@x.example', '2')}`,
-  )
-  const store = new Store(folder, () => new Date())
-  const source = 'mailto:ada@x.example'
-  expect(store.all('SELECT source, cursor FROM support_imports')).toEqual([{ source, cursor: 'new' }])
-  expect(store.all('SELECT id FROM cases WHERE source = ? ORDER BY id', source)).toEqual([
-    { id: 'again' },
-    { id: 'before' },
-  ])
-  store.close()
-})
+       VALUES ('w', 'mailto:${first}', 'old', '2026-01-01'), ('w', 'mailto:${later}', 'new', '2026-02-01');
+     ${row('before', first, '1')} ${row('twice', first, '2')} ${row('again', later, '2')}`,
+    )
+    const store = new Store(folder, () => new Date())
+    const source = `mailto:${one}`
+    expect(store.all('SELECT source, cursor FROM support_imports')).toEqual([{ source, cursor: 'new' }])
+    expect(store.all('SELECT id FROM cases WHERE source = ? ORDER BY id', source)).toEqual(
+      kept.map(id => ({ id })),
+    )
+    store.close()
+  },
+)

@@ -938,4 +938,34 @@ export const MIGRATIONS = [
   UPDATE design_jobs SET asked = rowid;
   CREATE INDEX asked_designs ON design_jobs (asked);
   `,
+  `
+  -- Words in a case name their writer, where the customer's name doesn't, and are found by the id and the thread that
+  -- they have outside: a letter belongs where those do that it answers.
+  ALTER TABLE case_messages ADD COLUMN writer TEXT;
+  ALTER TABLE case_messages ADD COLUMN thread TEXT;
+  ALTER TABLE case_messages ADD COLUMN outside_id TEXT AS (substr(id, 38)) VIRTUAL;
+  CREATE INDEX case_messages_outside ON case_messages (outside_id);
+  CREATE INDEX case_messages_in_thread ON case_messages (thread) WHERE thread IS NOT NULL;
+  -- A letter that was sent may still have come back.
+  UPDATE case_events SET body = 'The reply was sent.' WHERE kind = 'action_receipt' AND body = 'The reply was delivered.'
+    AND case_id IN (SELECT id FROM cases WHERE source LIKE 'mailto:%');
+  `,
+  `
+  -- A mailbox of Gmail is the same with other dots. Where it was typed in several ways, the import that ran last goes on,
+  -- and cases that came twice stay by themselves.
+  CREATE TEMP TABLE typed AS SELECT *, row_number() OVER (
+      PARTITION BY workspace_id, one ORDER BY ifnull(last_completed_at, '') DESC) AS place
+    FROM (SELECT workspace_id, source, last_completed_at,
+        'mailto:' || replace(substr(name, 1, instr(name || '+', '+') - 1), '.', '') || '@gmail.com' AS one
+      FROM (SELECT *, substr(source, 8, instr(source, '@') - 8) AS name FROM support_imports
+        WHERE source LIKE 'mailto:%@gmail.com' OR source LIKE 'mailto:%@googlemail.com'));
+  UPDATE OR IGNORE cases SET source = t.one FROM typed t
+    WHERE t.place = 1 AND t.workspace_id = cases.workspace_id AND t.source = cases.source;
+  UPDATE OR IGNORE cases SET source = t.one FROM typed t
+    WHERE t.place > 1 AND t.workspace_id = cases.workspace_id AND t.source = cases.source;
+  DELETE FROM support_imports WHERE (workspace_id, source) IN (SELECT workspace_id, source FROM typed WHERE place > 1);
+  UPDATE support_imports SET source = t.one FROM typed t
+    WHERE t.workspace_id = support_imports.workspace_id AND t.source = support_imports.source;
+  DROP TABLE typed;
+  `,
 ]

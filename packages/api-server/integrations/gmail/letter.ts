@@ -22,6 +22,7 @@ export interface Letter {
   /** The founder or a colleague, somebody else, or a machine that asks for nothing. */
   by: 'us' | 'person' | 'machine'
   from: Person
+  /** Everybody who got it, as far as it says. */
   to: string[]
   /** The letters that it goes on from, the latest first. */
   answers: string[]
@@ -65,7 +66,7 @@ export function letterFrom(row: FetchMessageObject, folder: string, own: string)
     subject: withSigns(envelope.subject ?? ''),
     by: isBounce || isAutomatic(told) ? 'machine' : isOurs(told) ? 'us' : 'person',
     from: correspondentOf(told),
-    to: addressesOf(envelope.to),
+    to: addressesOf([...(envelope.to ?? []), ...(envelope.cc ?? [])]),
     answers: told.answers,
     isBounce,
     structure: row.bodyStructure,

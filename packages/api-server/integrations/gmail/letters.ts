@@ -14,10 +14,13 @@ export const findLetters = (mailbox: Mailbox, wanted: SearchObject): Promise<Let
       for (const letter of await readHeads(client, mailbox, await search(client, wanted)))
         letters.set(letter.id, letter)
     }
-    return [...letters.values()].sort(
-      (one, other) => Date.parse(one.at) - Date.parse(other.at) || one.place.uid - other.place.uid,
-    )
+    return inOrder([...letters.values()])
   })
+
+export const inOrder = (letters: Letter[]) =>
+  letters.toSorted(
+    (one, other) => Date.parse(one.at) - Date.parse(other.at) || one.place.uid - other.place.uid,
+  )
 
 export async function openFolder(client: ImapFlow, folder: string) {
   if (!client.mailbox || client.mailbox.path !== folder) await client.mailboxOpen(folder, { readOnly: true })

@@ -2,7 +2,7 @@
 import { ImapFlow } from 'imapflow'
 import type { Means } from '../../means.ts'
 import { Refusal } from '../../refusal.ts'
-import { mailboxAccess } from '../gmail-connection.ts'
+import { mailboxAccess, passwordWithdrawn } from '../gmail-connection.ts'
 
 export interface Mailbox {
   address: string
@@ -31,7 +31,11 @@ export async function withMailbox<Result>(
   })
   // It also tells of what the call under way fails with.
   client.on('error', () => {})
-  const read: Mailbox['read'] = look => look(client).catch(refuse)
+  const read: Mailbox['read'] = look =>
+    look(client).catch(cause => {
+      if (isRefused(cause)) throw passwordWithdrawn(services, workspaceId)
+      throw new Refusal('CONFLICT', 'Gmail could not be read. Try again in a while.')
+    })
   try {
     const folders = await read(async () => {
       await client.connect()
@@ -51,8 +55,11 @@ async function foldersOf(client: ImapFlow): Promise<string[]> {
   return all ? [all] : ['INBOX', find('\\Sent') ?? []].flat()
 }
 
-function refuse(cause: unknown): never {
-  if ((cause as { authenticationFailed?: boolean }).authenticationFailed)
-    throw new Refusal('PRECONDITION_FAILED', 'Gmail refused the app password. Connect the mailbox again.')
-  throw new Refusal('CONFLICT', 'Gmail could not be read. Try again in a while.')
+/** It may also say that it can't tell at the moment. */
+function isRefused(cause: unknown): boolean {
+  const { authenticationFailed = false, serverResponseCode } = cause as {
+    authenticationFailed?: boolean
+    serverResponseCode?: string
+  }
+  return authenticationFailed && serverResponseCode !== 'UNAVAILABLE'
 }

@@ -120,7 +120,19 @@ const conversationSchema = z.object({
     )
     .transform(latestOf),
 })
-export type SourceConversation = z.output<typeof conversationSchema>
+type Told = z.output<typeof conversationSchema>
+
+export interface SourceMessage {
+  id: string
+  author: 'customer' | 'support' | (string & {})
+  /** Who it was, where neither name says it. */
+  writer?: string
+  content: string
+  at: string
+  /** The mailbox's thread in which it stands. */
+  thread?: string
+}
+export type SourceConversation = Omit<Told, 'messages'> & { messages: SourceMessage[] }
 
 const pageSchema = z.object({
   conversations: z.array(z.looseObject({ id: conversationSchema.shape.id })).max(200),

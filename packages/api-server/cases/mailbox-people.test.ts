@@ -1,0 +1,152 @@
+// Several people, threads that Gmail joins or parts, and letters that are deleted: each person's words stand in the
+// customer's own case, and the answer goes to who asked.
+import { expect, it } from 'vitest'
+import { supportByMail } from '../testing/mailbox/support-by-mail.ts'
+
+const { clock, made, listed, findCase, answer, use, sync, comes } = supportByMail()
+
+const ann = 'Ann <ann@example.com>'
+const ada = 'ada@harbour.example'
+const form = { to: ada, subject: 'New message from your website' }
+const saidTo = async (customer: string) =>
+  (await findCase(customer)).messages.map(({ author, writer, content }) => [writer ?? author, content])
+const waiting = async () => (await listed('needs_me')).map(({ customerRef }) => customerRef)
+
+it('answers who asked, and names everybody else in the thread', async () => {
+  await use()
+  const asked = comes('1', ann, 'Is a berth free?')
+  const passedOn = comes('1', ada, 'Is one free?', { answers: asked, to: 'Per <per@supplier.example>' })
+  await sync()
+  // Nobody has told her anything yet.
+  expect(await waiting()).toEqual(['ann@example.com'])
+  comes('1', 'Per <per@supplier.example>', 'From Monday.', { answers: passedOn })
+  comes('1', 'eve@stranger.example', 'Buy a boat!', { answers: asked })
+  await sync()
+  expect(await saidTo('ann@example.com')).toEqual([
+    ['customer', 'Is a berth free?'],
+    ['You to per@supplier.example', 'Is one free?'],
+    ['Per (per@supplier.example)', 'From Monday.'],
+    ['eve@stranger.example', 'Buy a boat!'],
+  ])
+  await (await answer('From Monday, Ann.')).approve()
+  expect(made.mailbox.sent).toMatchObject([
+    { to: ['ann@example.com'], text: 'From Monday, Ann.', answers: asked.head['message-id'] },
+  ])
+  expect(await waiting()).toEqual([])
+})
+
+it('keeps two customers apart whose forms Gmail puts into one thread', async () => {
+  await use()
+  // Many forms send by the founder's own mailbox.
+  comes('1', ada, 'Ann: a berth?', { ...form, head: ['Reply-To: ann@example.com'] })
+  const bobs = comes('1', ada, 'Bob: a crane?', { ...form, head: ['Reply-To: bob@example.com'] })
+  await sync()
+  await (await answer('No crane.', 'bob@example.com')).approve()
+  expect(made.mailbox.sent).toMatchObject([{ to: ['bob@example.com'], answers: bobs.head['message-id'] }])
+  comes('1', 'bob@example.com', 'A pity.', { answers: made.mailbox.letters.at(-1)! })
+  comes('1', ada, 'Ann: still there?', { ...form, head: ['Reply-To: ann@example.com'] })
+  await sync()
+  expect(await saidTo('ann@example.com')).toEqual([
+    ['customer', 'Ann: a berth?'],
+    ['customer', 'Ann: still there?'],
+  ])
+  expect(await saidTo('bob@example.com')).toEqual([
+    ['customer', 'Bob: a crane?'],
+    ['support', 'No crane.'],
+    ['customer', 'A pity.'],
+  ])
+})
+
+it('answers a customer whose program wants answers at the company itself', async () => {
+  await use()
+  comes('1', ann, 'Is a berth free?', { head: ['Reply-To: support@harbour.example'] })
+  await sync()
+  expect(await listed()).toMatchObject([{ customerRef: 'ann@example.com' }])
+})
+
+it.each([
+  ['the whole conversation', 2],
+  ['the letter that was answered', 1],
+])('goes on with a case after the founder deleted %s', async (_, deleted) => {
+  await use()
+  const asked = comes('1', ann, 'Is a berth free?')
+  const answered = comes('1', ada, 'From Monday.', { answers: asked, to: ann })
+  await sync()
+  made.mailbox.deletes(...[asked, answered].slice(0, deleted))
+  comes(undefined, ann, 'And a crane?', { answers: answered, subject: 'Re: Berths' })
+  await sync()
+  expect(await saidTo('ann@example.com')).toEqual([
+    ['customer', 'Is a berth free?'],
+    ['support', 'From Monday.'],
+    ['customer', 'And a crane?'],
+  ])
+  expect(await waiting()).toEqual(['ann@example.com'])
+  await (await answer('A crane, too.')).approve()
+  expect(made.mailbox.sent).toMatchObject([{ to: ['ann@example.com'], subject: 'Re: Berths' }])
+})
+
+it('goes on with a case whose answer had another subject, and so another thread', async () => {
+  await use()
+  const asked = comes(undefined, ann, 'Is a berth free?')
+  await sync()
+  const answered = comes(undefined, ada, 'From Monday.', { answers: asked, to: ann, subject: 'Your berth' })
+  expect(answered.thread).not.toBe(asked.thread)
+  await sync()
+  expect(await waiting()).toEqual([])
+  comes(undefined, ann, 'Thanks! And a crane?', { answers: answered, subject: 'Re: Your berth' })
+  await sync()
+  expect(await listed()).toHaveLength(1)
+  expect(await saidTo('ann@example.com')).toHaveLength(3)
+  expect(await (await answer('A crane, too.')).approve()).toMatchObject({ status: 'Executed' })
+})
+
+it('hears a letter that arrives after a later answer', async () => {
+  await use()
+  const asked = comes('1', ann, 'Is a berth free?')
+  comes('1', ada, 'From Monday.', { answers: asked, to: ann })
+  await sync()
+  comes('1', ann, 'I meant tomorrow!', { answers: asked, at: new Date(clock.now.getTime() - 1500) })
+  await sync()
+  expect(await waiting()).toEqual(['ann@example.com'])
+})
+
+const bounce = [
+  'Content-Type: multipart/report; report-type=delivery-status; boundary=next',
+  '',
+  '--next',
+  'Content-Type: text/plain',
+  '',
+  'Address not found',
+  '--next',
+  'Content-Type: message/delivery-status',
+  '',
+  'Action: failed',
+  '--next--',
+].join('\r\n')
+
+it('says that an answer came back', async () => {
+  await use()
+  comes('1', ann, 'Is a berth free?')
+  await sync()
+  const { approve, caseId } = await answer('From Monday.')
+  await approve()
+  const answers = made.mailbox.letters.at(-1)!
+  const head = ['Auto-Submitted: auto-replied']
+  comes('1', 'mailer-daemon@googlemail.com', '', { answers, head, source: bounce })
+  await sync()
+  expect(await saidTo('ann@example.com')).toContainEqual(['Mail delivery', 'Address not found'])
+  expect(await waiting()).toEqual(['ann@example.com'])
+  const { events } = await made.at.founder.getCase({ caseId })
+  expect(events.at(-1)).toMatchObject({ kind: 'action_receipt', body: 'The reply was sent.' })
+})
+
+it('sees the founder’s own answers also where Gmail hides the folder of all letters', async () => {
+  made.mailbox.hidden.add('[Gmail]/All Mail')
+  await use()
+  const asked = comes('1', ann, 'Is a berth free?')
+  await sync()
+  expect(await waiting()).toEqual(['ann@example.com'])
+  comes('1', ada, 'From Monday.', { answers: asked, to: ann })
+  await sync()
+  expect(await waiting()).toEqual([])
+})

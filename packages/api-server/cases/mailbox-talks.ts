@@ -1,0 +1,130 @@
+// Which letters make up a customer's case. Gmail groups them by their subject: in one thread there may be two customers
+// whose forms look alike, and one customer may go on in another thread. So each letter belongs where the letters do that it
+// names, on record or in the mailbox, and only one that names none is sorted by who wrote it.
+import { oneAddress } from '../integrations/gmail/email-address.ts'
+import type { Letter } from '../integrations/gmail/letter.ts'
+import { readWords } from '../integrations/gmail/letter-words.ts'
+import { findLetters, inOrder } from '../integrations/gmail/letters.ts'
+import type { Mailbox } from '../integrations/gmail/open-mailbox.ts'
+import type { SourceConversation, SourceMessage } from '../integrations/tool-server/support-tools.ts'
+import { type KnownTalk, type MailboxRecord, threadIn } from './mailbox-record.ts'
+
+const LONGEST_TALK = 100
+
+interface Talk {
+  id: string
+  letters: Letter[]
+  known?: KnownTalk
+}
+
+const isSame = (one: string, other: string) => oneAddress(one) === oneAddress(other)
+
+/** All customers' conversations that have letters in these threads, each whole. */
+export async function readTalks(
+  mailbox: Mailbox,
+  record: MailboxRecord,
+  threads: Iterable<string>,
+): Promise<SourceConversation[]> {
+  const seen = new Set<string>()
+  let letters: Letter[] = []
+  let talks: Talk[] = []
+  for (let wanted = [...threads]; wanted.length; ) {
+    for (const thread of wanted) seen.add(thread)
+    const found = await findLetters(mailbox, { or: wanted.map(threadId => ({ threadId })) })
+    letters = inOrder([...letters, ...found])
+    talks = talksOf(letters, record)
+    wanted = [...new Set(talks.flatMap(({ known }) => known?.threads ?? []))].filter(id => !seen.has(id))
+  }
+  const conversations: SourceConversation[] = []
+  for (const talk of talks) if (isCustomers(talk)) conversations.push(await conversationOf(mailbox, talk))
+  return conversations
+}
+
+/** What the founder began is no request for support, and what a machine began is a newsletter. */
+const isCustomers = ({ known, letters: [first] }: Talk) => first && (known || first.by === 'person')
+
+function talksOf(letters: Letter[], record: MailboxRecord): Talk[] {
+  const talks = new Map<string, Talk>()
+  const placed = new Map<string, Talk>()
+  const put = (talk: Talk) => {
+    if (!talks.has(talk.id)) talks.set(talk.id, talk)
+    return talks.get(talk.id)!
+  }
+  const onRecord = (known: KnownTalk | undefined) => known && put({ id: known.id, letters: [], known })
+  const withLetter = (id: string) => placed.get(id) ?? onRecord(record.talkWith(id))
+
+  function inThread({ thread, by, from, to, answers }: Letter): Talk | undefined {
+    record.talksIn(thread).forEach(onRecord)
+    const here = [...talks.values()].filter(
+      ({ id, letters, known }) =>
+        threadIn(id) === thread ||
+        known?.threads.includes(thread) ||
+        letters.some(one => one.thread === thread),
+    )
+    const others = by === 'us' ? to : [from.address]
+    const theirs = here.find(talk => others.some(address => isIn(talk, address)))
+    // What it answers was deleted.
+    return theirs ?? (answers.length || by !== 'person' ? here[0] : undefined)
+  }
+
+  for (const letter of letters) {
+    const { id, thread, answers } = letter
+    let talk = withLetter(id)
+    for (const answered of answers) talk ??= withLetter(answered)
+    talk ??= inThread(letter)
+    talk ??= put({ id: talks.has(thread) ? `${thread} ${id}` : thread, letters: [] })
+    talk.letters.push(letter)
+    placed.set(id, talk)
+  }
+  return [...talks.values()]
+}
+
+/** They wrote there, or were written to. */
+const isIn = ({ known, letters }: Talk, address: string) =>
+  [known?.customer ?? '', ...letters.flatMap(({ by, from, to }) => (by === 'us' ? to : from.address))].some(
+    one => isSame(one, address),
+  )
+
+/** Who asked. Once their first letter is deleted, only the record knows. */
+function customerOf({ known, letters }: Talk): string {
+  const first = letters.find(({ by }) => by === 'person')
+  const isThere = !known || letters.some(({ id }) => id === known.first)
+  return (isThere && first?.from.address) || known?.customer || ''
+}
+
+async function conversationOf(mailbox: Mailbox, talk: Talk): Promise<SourceConversation> {
+  const customer = customerOf(talk)
+  // Automatic letters, such as "out of office", answer nobody and ask for nothing.
+  const letters = talk.letters.filter(({ by, isBounce }) => by !== 'machine' || isBounce).slice(-LONGEST_TALK)
+  const words = await readWords(mailbox, letters)
+  const { known, letters: all } = talk
+  const isWhole = !known || all.some(({ id }) => id === known.first)
+  return {
+    id: talk.id,
+    subject: isWhole ? all[0]!.subject.slice(0, 500) : known.subject,
+    customer,
+    topic: 'Email',
+    status: null,
+    messages: letters.map((letter, at) => ({
+      ...writerOf(letter, customer),
+      id: letter.id,
+      content: words[at] || 'This letter can’t be shown here. Read it in Gmail.',
+      at: letter.at,
+      thread: letter.thread,
+    })),
+  }
+}
+
+/** Everybody but the customer and the company is named, and so is whom else the company wrote to. */
+function writerOf(
+  { by, from, to, isBounce }: Letter,
+  customer: string,
+): Pick<SourceMessage, 'author' | 'writer'> {
+  if (isBounce) return { author: 'customer', writer: 'Mail delivery' }
+  if (by === 'us') {
+    const isToCustomer = !to.length || to.some(address => isSame(address, customer))
+    return { author: 'support', ...(!isToCustomer && { writer: `You to ${to.join(', ')}` }) }
+  }
+  if (isSame(from.address, customer)) return { author: 'customer' }
+  return { author: 'customer', writer: from.name ? `${from.name} (${from.address})` : from.address }
+}
