@@ -88,7 +88,9 @@ function listed(store: Store, row: CaseRow): ListedCase {
   return {
     ...identityOf(store, row),
     sources: [{ topic: row.topic, messages: messages.map(({ content }) => ({ content })) }],
-    latestMessage: latest ? { author: latest.author, content: latest.content, at: latest.written_at } : null,
+    latestMessage: latest
+      ? { author: latest.author, writer: latest.writer, content: latest.content, at: latest.written_at }
+      : null,
     work: { lastUnansweredCustomerAt: isWaiting ? last.written_at : null },
   }
 }

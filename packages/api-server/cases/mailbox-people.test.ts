@@ -57,6 +57,18 @@ it('keeps two customers apart whose forms Gmail puts into one thread', async () 
   ])
 })
 
+it('answers whose subject holds what can’t be seen, with a telephone number copied from a contact', async () => {
+  await use()
+  comes('1', ann, 'Is a berth free?', {
+    subject: 'Berth \u202d12\u202c \u{e0061}\u{e0062}\ufe0f\ufe0f\ufe0f',
+  })
+  await sync()
+  expect(await listed()).toMatchObject([{ title: 'Berth 12 \ufffd\ufffd\ufffd' }])
+  await (await answer('Call \u202d+45 12 34\u202c.')).approve()
+  expect(made.mailbox.sent).toMatchObject([{ text: 'Call +45 12 34.' }])
+  await expect(answer('Ida\u202eerø')).rejects.toThrow('“Ida[U+202E]erø”')
+})
+
 it('answers a customer whose program wants answers at the company itself', async () => {
   await use()
   comes('1', ann, 'Is a berth free?', { head: ['Reply-To: support@harbour.example'] })

@@ -38,7 +38,7 @@ interface CaseIdentity {
 export interface ListedCase extends CaseIdentity {
   /** Its conversation, the oldest message first. */
   sources: { topic: string; messages: { content: string }[] }[]
-  latestMessage: { author: string; content: string; at: string } | null
+  latestMessage: { author: string; writer?: string | null; content: string; at: string } | null
   work: { lastUnansweredCustomerAt: string | null }
 }
 

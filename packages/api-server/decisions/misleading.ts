@@ -10,7 +10,33 @@ const MISLEADING = [
   /(?<!\p{Script=Han})[\u{e0100}-\u{e01ef}]|[\ufe00-\ufe0f]{3}/u,
 ]
 
-export const isMisleading = (value: unknown): boolean =>
-  typeof value === 'string'
-    ? MISLEADING.some(form => form.test(value))
-    : typeof value === 'object' && value !== null && Object.entries(value).flat().some(isMisleading)
+/** The first that there is, with the words around it; each shows as its number. */
+export function misleadingIn(value: unknown): string | null {
+  if (typeof value === 'object' && value !== null) {
+    for (const part of Object.entries(value).flat()) {
+      const found = misleadingIn(part)
+      if (found) return found
+    }
+    return null
+  }
+  if (typeof value !== 'string') return null
+  for (const form of MISLEADING) {
+    const { index, 0: found } = form.exec(value) ?? {}
+    if (index === undefined || !found) continue
+    const before = [...value.slice(0, index)].slice(-WORDS_AROUND)
+    const after = [...value.slice(index + found.length)].slice(0, WORDS_AROUND)
+    return `${shown(before)}${[...found].map(numberOf).join('')}${shown(after)}`
+  }
+  return null
+}
+
+const WORDS_AROUND = 20
+
+const numberOf = (sign: string) => `[U+${sign.codePointAt(0)!.toString(16).toUpperCase()}]`
+
+const shown = (signs: string[]) =>
+  signs.map(sign => (/[\p{Cf}\p{Cc}]/u.test(sign) ? numberOf(sign) : sign)).join('')
+
+/** Each becomes a sign that is seen. */
+export const withoutMisleading = (text: string) =>
+  MISLEADING.reduce((rest, form) => rest.replace(new RegExp(form, `g${form.flags}`), '\ufffd'), text)

@@ -8,7 +8,7 @@ import { notify, settle } from '../notifications/notify.ts'
 import { checked, Refusal } from '../refusal.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { actionHash } from './action-hash.ts'
-import { isMisleading } from './misleading.ts'
+import { misleadingIn } from './misleading.ts'
 
 interface Place {
   workspaceId: string
@@ -36,10 +36,11 @@ export function propose<Payload extends z.ZodType>(
   if (!executors.has(type))
     throw new Refusal('PRECONDITION_FAILED', `This server cannot carry out ${name} yet, so none is proposed.`)
   const payload = checked(definition.payload, given) as StoredPayload
-  if (isMisleading(payload))
+  const misleading = misleadingIn(payload)
+  if (misleading)
     throw new Refusal(
       'BAD_REQUEST',
-      'This holds characters that can’t be seen, or that turn the order of letters around. Write it without them.',
+      `This holds characters that can’t be seen, or that turn the order of letters around: “${misleading}”. Write it without them.`,
     )
   const id = randomUUID()
   const hash = actionHash(payload)

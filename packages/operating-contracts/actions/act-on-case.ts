@@ -1,9 +1,13 @@
 import { z } from 'zod'
 import { UNTITLED_CASE } from '../case-heading.ts'
+import { withoutIdleMarks } from '../idle-marks.ts'
 import { defineAction, recordOf, wordsOf } from './action-definition.ts'
 
 export const caseCommandSchema = z.discriminatedUnion('kind', [
-  z.strictObject({ kind: z.literal('send_reply'), content: z.string().trim().min(1).max(20_000) }),
+  z.strictObject({
+    kind: z.literal('send_reply'),
+    content: z.string().overwrite(withoutIdleMarks).trim().min(1).max(20_000),
+  }),
   z.strictObject({ kind: z.literal('set_status'), status: z.string().min(1).max(200) }),
 ])
 /** What the founder asks of the support source for one case. */

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { withoutIdleMarks } from '../idle-marks.ts'
 import { socialPlatformName } from '../social/posts.ts'
 import { defineAction, recordOf, wordsOf } from './action-definition.ts'
 
@@ -13,7 +14,7 @@ export const answerAction = defineAction({
     accountId: z.string(),
     /** Whom it answers. */
     to: z.string(),
-    text: z.string(),
+    text: z.string().overwrite(withoutIdleMarks),
     /** Where the network puts it. */
     goesTo: z.discriminatedUnion('kind', [
       z.object({ kind: z.literal('conversation'), conversationId: z.string() }),

@@ -1,10 +1,13 @@
 import { z } from 'zod'
+import { withoutIdleMarks } from '../idle-marks.ts'
 import { defineAction, recordOf, wordsOf } from './action-definition.ts'
+
+const written = z.string().overwrite(withoutIdleMarks)
 
 const email = z.object({
   to: z.string(),
-  subject: z.string(),
-  text: z.string(),
+  subject: written,
+  text: written,
   /** The letter that it goes on from. */
   answers: z.string().nullable(),
   /** Its own id, by which its answers name it. */
@@ -13,7 +16,7 @@ const email = z.object({
 
 const directMessage = z.object({
   to: z.string(),
-  text: z.string(),
+  text: written,
   platform: z.string(),
   /** The company's account that writes. */
   accountId: z.string(),

@@ -15,7 +15,7 @@ export interface CxInboxItem {
   id: string
   title: string
   preview: string
-  latestMessage: { author: string; content: string; at: string } | null
+  latestMessage: { author: string; writer?: string | null; content: string; at: string } | null
   priority: string | null
   reportedAt: string | null
   customerRef: string
@@ -137,7 +137,7 @@ export interface CxCase {
   work: Pick<CaseRecord['work'], 'revision' | 'state' | 'outcome'> | null
   checkBack: CaseCheckBack | null
   assessment: { nextStep: string }
-  messages: { id: string; author: string; content: string; at: string }[]
+  messages: { id: string; author: string; writer?: string | null; content: string; at: string }[]
   events: { id: string; kind: string; body: string; at: string }[]
   actions: CxCaseAction[]
   draft: ReplySeed | null

@@ -38,7 +38,7 @@ function Detail({ item }: { item: CxInboxItem }) {
     <>
       <span className={styles.line}>
         {latestMessage
-          ? `${authorName(latestMessage.author)}: ${latestMessage.content}`
+          ? `${latestMessage.writer ?? authorName(latestMessage.author)}: ${latestMessage.content}`
           : preview || customerRef || 'No message yet'}
       </span>
       <span className={styles.meta}>

@@ -71,10 +71,13 @@ export function CaseQueue({ workspaceId, openId, onOpen }: Props) {
   const { connection, items, total, topics } = inbox
   const { data: mailbox } = useCxConnection('gmail')
   // The company's other source counts too, where customers write to both.
-  const other = mailbox?.status === 'Active' && !mailbox.sync.paused ? mailbox : null
-  const load = useCxImport([...new Set([connection, other].flatMap(source => source?.id ?? []))])
+  const other = mailbox && !mailbox.sync.paused && mailbox.id !== connection?.id ? mailbox : null
+  const load = useCxImport(
+    [connection, other?.status === 'Active' ? other : null].flatMap(source => source?.id ?? []),
+  )
   const readError = inbox.error ?? inbox.connectionError
-  const error = readError ?? connection?.sync.lastError
+  const error =
+    readError ?? ([connection, other].flatMap(source => source?.sync.lastError ?? []).join(' ') || null)
   function retry() {
     // What the source refused was said by an earlier import: only another one can tell whether it still does.
     if (!readError) void load.start()

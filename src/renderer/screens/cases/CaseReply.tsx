@@ -13,7 +13,7 @@ import { type CaseReplyProps, useCaseReply } from './use-case-reply.ts'
 
 /** The founder's answer to the customer, under the conversation. */
 export function CaseReply(props: CaseReplyProps) {
-  const { actionStates, maxLength, disabledReason, threadId, pending, atWork, unconfirmed } = props
+  const { actionStates, maxLength, customer, disabledReason, threadId, pending, atWork, unconfirmed } = props
   const reply = useCaseReply(props)
   const { text, dirty, origin, notice, uncertain, busy, changed, locked, invalid, submit, write, accept } =
     reply
@@ -77,6 +77,7 @@ export function CaseReply(props: CaseReplyProps) {
         <span className={styles.count} data-over={text.length > maxLength || undefined}>
           {grouped(text.length)} / {grouped(maxLength)}
         </span>
+        {customer && !threadId && <span className={styles.to}>To {customer}</span>}
         <Button
           disabled={locked || invalid || changed}
           busy={busy === 'save'}

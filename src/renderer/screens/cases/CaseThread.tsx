@@ -44,8 +44,9 @@ export function CaseThread({ record: { messages, source }, notice, error, retry 
       )}
       <section aria-label="Customer conversation" className={styles.messages}>
         {messages.length === 0 && <p className={styles.quiet}>No conversation has been imported yet.</p>}
-        {messages.map(({ id, author, content, at }) => {
-          const { name, mark } = AUTHORS.get(author) ?? SYSTEM
+        {messages.map(({ id, author, writer, content, at }) => {
+          const known = AUTHORS.get(author) ?? SYSTEM
+          const { name, mark } = writer ? { name: writer, mark: writer.slice(0, 1).toUpperCase() } : known
           return (
             <article key={id} data-author={author}>
               <span aria-hidden="true">{mark}</span>

@@ -80,6 +80,7 @@ function OpenCase({ record, read, containerRef, railPercent, onRailResize, onClo
             draft={record.draft}
             revision={record.work?.revision ?? 0}
             maxLength={capabilities?.reply.maxLength ?? 5000}
+            customer={record.customerRef}
             disabledReason={replyBlock(reads)}
             threadId={record.source?.threadId ?? null}
             pending={pending || busy}

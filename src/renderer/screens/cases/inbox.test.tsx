@@ -123,6 +123,48 @@ test('refreshes the cases of the tool server and of the mailbox, both again afte
   ])
 })
 
+test('shows why no letter comes, though the tool server works', async () => {
+  const source = {
+    importedCases: 0,
+    sync: { paused: false, initialScanDone: true, lastCompletedAt: AT, lastError: null },
+  }
+  const refused = 'Gmail refused the app password. Connect the mailbox again.'
+  renderScreen(
+    <Operations />,
+    {
+      ...answers,
+      getCxConnection: ({ source: kind }: { source?: string }) =>
+        kind === 'gmail'
+          ? { ...source, id: 'mailbox', status: 'Failed', sync: { ...source.sync, lastError: refused } }
+          : { ...source, id: 'server', status: 'Active' },
+    },
+    at(),
+  )
+  expect(await screen.findByRole('alert')).toHaveTextContent(refused)
+})
+
+test('names who wrote besides the customer, and who gets the answer', async () => {
+  const letter = {
+    id: 'm2',
+    author: 'customer',
+    writer: 'Per (per@x.example)',
+    content: 'Yes',
+    sourceCreatedAt: AT,
+  }
+  const { messages } = record('a')
+  renderScreen(
+    <Operations />,
+    { ...answers, getCase: { ...record('a'), messages: [...messages, letter] } },
+    at('?case=a'),
+  )
+  const said = within(await screen.findByRole('region', { name: 'Customer conversation' }))
+  expect(said.getAllByRole('article').map(one => one.querySelector('b')?.textContent)).toEqual([
+    'Customer',
+    'Per (per@x.example)',
+  ])
+  expect(within(screen.getByRole('region', { name: 'Reply to customer' })).getByText('To Ida')).toBeVisible()
+})
+
 test('loads the next page once it can be read, and keeps the first meanwhile', async () => {
   let isDown = true
   const { user } = renderScreen(

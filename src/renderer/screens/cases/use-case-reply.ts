@@ -24,6 +24,8 @@ export interface CaseReplyProps {
   revision: number
   actionStates: readonly ReplyActionState[]
   maxLength: number
+  /** Who gets it. */
+  customer?: string
   /** Why nothing can be sent; none while it can. */
   disabledReason: string | null
   /** The thread of the inbox in which it is answered instead. */
