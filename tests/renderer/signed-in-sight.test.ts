@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { propose } from '../../packages/api-server/decisions/propose.ts'
 import { outOfReach } from './in-reach.ts'
 import { LONG_TITLE, longProposals } from './long-proposals.ts'
-import { goTo, type Sample, startSample } from './sample-window.ts'
+import { goTo, heading, type Sample, startSample } from './sample-window.ts'
 
 let sample: Sample
 let missionId: string
@@ -39,6 +39,7 @@ test.each([800, 1240])('every word and button of a card is in reach at %i px', a
   }
 
   await goTo(page, '/decisions')
+  await heading(page, 'Decisions')
   for (const { id, kind } of proposed) {
     const card = page.locator(`#action-${id}`)
     await card.waitFor()

@@ -27,6 +27,9 @@ const components: Components = {
     )
   },
   img: ({ alt }) => alt,
+  // Their marks stand where their words begin.
+  ul: ({ node: _, ...list }) => <ul dir="auto" {...list} />,
+  ol: ({ node: _, ...list }) => <ol dir="auto" {...list} />,
   mark: Unseen,
   table: ({ children }) => (
     <div className={`${styles.wide} ${edge.frame}`}>

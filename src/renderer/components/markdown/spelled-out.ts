@@ -77,12 +77,12 @@ function asMarked(words: Element, says: string, source: string): SpelledOut {
 function asCompared(quote: Element, says: string, source: string): SpelledOut {
   const own = sourceOf(quote, source)
   const first = quote.children.find(child => child.type === 'element')
-  const isQuote = !signsOf(own).startsWith('≥') && isQuoteAt(source, quote.position!.start.offset!)
-  if (first?.tagName !== 'p' || isQuote) return { nodes: [quote], says }
+  const isQuote = isQuoteAt(source, quote.position!.start.offset!)
+  if (first?.tagName !== 'p' || (isQuote && !signsOf(own).startsWith('≥'))) return { nodes: [quote], says }
   if (/\n[ \t]*>/.test(own)) return { nodes: [asWritten(own)], says: own }
   const [mark = ''] = /^>[ \t]?/.exec(own) ?? []
   first.children.unshift(text(mark))
-  return { nodes: [quote], says: mark + says.trim() }
+  return { nodes: isQuote ? [quote] : quote.children, says: mark + says.trim() }
 }
 
 /** Unless its words say it, or it is a record of this application. */
