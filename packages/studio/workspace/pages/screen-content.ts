@@ -23,7 +23,21 @@ const MODULE_ENDINGS = ['.tsx', '.ts', '.jsx', '.js', '/index.tsx', '/index.ts',
 // Neighbouring checkpoints share the references of files that are the same.
 const named = new WeakMap<BlobReference, string[]>()
 
+const pictures = new WeakMap<WorkspaceCheckpoint, string>()
+
+/** Tells whether two checkpoints hold the same pictures; empty without any. */
+function picturesIn(checkpoint: WorkspaceCheckpoint): string {
+  const known = pictures.get(checkpoint)
+  if (known !== undefined) return known
+  const found = Object.entries(checkpoint.files).filter(([path]) => PICTURE.test(path))
+  const all = found.length ? sha256(found.map(([path, file]) => `${path} ${file.sha256}`).join('\0')) : ''
+  pictures.set(checkpoint, all)
+  return all
+}
+
 export class ScreenContents {
+  private readonly components = new Map<string, string>()
+
   constructor(
     private readonly store: ProjectReads,
     private readonly setId: string,
@@ -35,10 +49,25 @@ export class ScreenContents {
   ): string | undefined {
     const document = checkpoint.projections[id]?.sha256
     if (!document) return undefined
+    if (/\.html?$/i.test(sourcePath)) return this.withParts(document, checkpoint, sourcePath)
+    const pictures = picturesIn(checkpoint)
+    if (!pictures) return document
+    // The same document names the same pictures, and most versions share both.
+    const key = [sourcePath, document, pictures].join('\0')
+    const known = this.components.get(key) ?? this.withParts(document, checkpoint, sourcePath, PICTURE)
+    this.components.set(key, known)
+    return known
+  }
+
+  private withParts(
+    document: string,
+    checkpoint: WorkspaceCheckpoint,
+    sourcePath: string,
+    counts = /./,
+  ): string {
     const { files } = checkpoint
-    const isComponent = !/\.html?$/i.test(sourcePath)
     const parts = this.partsOf(checkpoint, sourcePath)
-      .filter(path => Object.hasOwn(files, path) && (!isComponent || PICTURE.test(path)))
+      .filter(path => Object.hasOwn(files, path) && counts.test(path))
       .map(path => files[path]!.sha256)
     return parts.length ? sha256([document, ...parts].join('\0')) : document
   }
