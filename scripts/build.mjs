@@ -1,9 +1,10 @@
 // dist/main, dist/preload, dist/renderer and dist/api-server, built only when a source is newer.
-import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { cp } from 'node:fs/promises'
 import { builtinModules } from 'node:module'
 import path from 'node:path'
 import { pathToFileURL } from 'node:url'
+import { requireUnusedParts, waitForOtherBuilds } from './locks.mjs'
 import { root } from './prepare.mjs'
 
 /**
@@ -88,27 +89,17 @@ const latestSource = () => String(Math.max(...SOURCES.map(place => newest(path.j
 
 export const isBuilt = () => existsSync(stamp) && readFileSync(stamp, 'utf8') === latestSource()
 
-const LONGEST_BUILD_MS = 120_000
-
-/** Two starts at once would write over each other's files. This lock ends with its process, however that ends. */
-async function waitForOthers() {
-  const { default: Database } = await import('better-sqlite3')
-  mkdirSync(path.join(root, '.cache'), { recursive: true })
-  const lock = new Database(path.join(root, '.cache/build.lock'), { timeout: LONGEST_BUILD_MS })
-  lock.exec('BEGIN EXCLUSIVE')
-  return lock
-}
-
 export async function buildApplication({ force = false } = {}) {
   if (!force && isBuilt()) return
-  const lock = await waitForOthers()
+  const locks = [await waitForOtherBuilds()]
   try {
     if (!force && isBuilt()) return
+    locks.push(await requireUnusedParts())
     const latest = latestSource()
     await buildRooms({ outdir: path.join(root, 'dist'), packaged: false })
     writeFileSync(stamp, latest)
   } finally {
-    lock.close()
+    for (const lock of locks) lock.close()
   }
 }
 

@@ -9,7 +9,7 @@ export const root = path.dirname(path.dirname(fileURLToPath(import.meta.url)))
 
 const stamp = path.join(root, 'node_modules/.quorvane-lock')
 
-function giveUp(why) {
+export function giveUp(why) {
   console.error(why)
   process.exit(1)
 }

@@ -3,16 +3,23 @@ import { spawn, spawnSync } from 'node:child_process'
 import { once } from 'node:events'
 import path from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
+import { isBuilt } from './build.mjs'
+import { keepParts, requireUnusedParts } from './locks.mjs'
 import { prepare, root } from './prepare.mjs'
 
+// New packages, too, would come under one that is open. A bare clone can't look, and has none.
+if (!isBuilt()) {
+  const look = requireUnusedParts().then(lock => lock.close())
+  await look.catch(() => {})
+}
 prepare()
-const { isBuilt } = await import('./build.mjs')
 if (!isBuilt()) {
   console.log('Building…')
   // In a process of its own: this one stays as long as the window, and need not carry the build tools along.
   const { status } = spawnSync(process.execPath, [path.join(root, 'scripts/build.mjs')], { stdio: 'inherit' })
   if (status !== 0) process.exit(1)
 }
+await keepParts()
 
 const { dataFolder, keyFile, provesItself } = await import('../dist/api-server/own-server.js')
 const port = process.env.QUORVANE_PORT || '3200'

@@ -1,5 +1,5 @@
 // `npm start` as founders run it, several times at once and beside programs that take our port.
-import type { ChildProcess } from 'node:child_process'
+import { type ChildProcess, spawnSync } from 'node:child_process'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
@@ -46,6 +46,17 @@ test('a second start gets a server of its own when the first one ends', async ()
   second.launcher.kill('SIGTERM')
   await ended(second.launcher)
   await expect(fetch(`http://127.0.0.1:${port}`)).rejects.toThrow()
+})
+
+test('nothing is built over the parts of a Quorvane that is open', async () => {
+  const { launcher, says } = start(await freePort())
+  await expect.poll(() => says.text, { timeout: 60_000 }).toContain('Open http://127.0.0.1')
+  const { status, stderr } = spawnSync(process.execPath, ['scripts/build.mjs', '--force'], {
+    encoding: 'utf8',
+  })
+  expect([status, stderr]).toEqual([1, expect.stringContaining('Quorvane is open')])
+  launcher.kill('SIGTERM')
+  await ended(launcher)
 })
 
 test.each([
