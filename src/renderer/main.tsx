@@ -9,6 +9,7 @@ import { useArrived } from './lib/arrived.ts'
 import { startColorMode } from './lib/color-mode.ts'
 import { holdSecondPresses } from './lib/double-click.ts'
 import { holdMovedPresses } from './lib/moved-buttons.ts'
+import { loadPart } from './lib/load-part.ts'
 import { keyTypedAddresses } from './lib/typed-addresses.ts'
 import { WorkspaceProvider } from './lib/workspace.tsx'
 
@@ -20,7 +21,7 @@ keyTypedAddresses()
 // The sign-in needs none of it. It is on its way meanwhile, so that a founder who is signed in waits no longer.
 const loadApp = () => import('./App.tsx').then(({ App }) => App)
 const early = loadApp().catch(() => null)
-const loadOnce = async () => (await early) ?? loadApp()
+const loadOnce = async () => (await early) ?? loadPart(loadApp)
 
 function SignedIn() {
   const App = useArrived(loadOnce)

@@ -4,6 +4,7 @@ import { Navigate, Route, Routes, useLocation } from 'react-router'
 import { LoadingIndicator } from './components/LoadingIndicator.tsx'
 import { RequireWorkspace } from './gates/RequireWorkspace.tsx'
 import { useArrived } from './lib/arrived.ts'
+import { loadPart } from './lib/load-part.ts'
 import { Shell } from './shell/Shell.tsx'
 
 /** The place at which the application was opened. */
@@ -12,7 +13,7 @@ let start: string | null = null
 function screen<Name extends string>(name: Name, load: () => Promise<Record<Name, ComponentType>>) {
   let Loaded: ComponentType | null = null
   async function arrive() {
-    Loaded = (await load())[name]
+    Loaded = (await loadPart(load))[name]
     return Loaded
   }
 

@@ -1,7 +1,8 @@
 import { randomBytes } from 'node:crypto'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { Socket } from 'node:net'
-import { isProof, proofOf } from './key.ts'
+import { doorHash } from '../http/door.ts'
+import { isProof, pageKey, proofOf, proofToPage } from './key.ts'
 
 /** Connections of programs that can read the data folder: the founder's own application. */
 const own = new WeakSet<Socket>()
@@ -12,7 +13,8 @@ const asked = new WeakMap<Socket, string>()
 export const isOwnApplication = (request: IncomingMessage) => own.has(request.socket)
 
 /** Answers `nonce` with the server's proof and a nonce of its own, and takes the application's `proof` over that. */
-export function answerProof(key: string, { url, socket }: IncomingMessage, response: ServerResponse) {
+export function answerProof(key: string, request: IncomingMessage, response: ServerResponse) {
+  const { url, socket } = request
   const { searchParams } = new URL(url!, 'http://127.0.0.1')
   const nonce = searchParams.get('nonce') ?? ''
   const port = socket.localPort!
@@ -20,6 +22,11 @@ export function answerProof(key: string, { url, socket }: IncomingMessage, respo
     response.writeHead(status, { 'content-type': 'text/plain', 'content-length': text.length })
     response.end(text)
   }
+  // Nobody else knows a page's door.
+  const door = doorHash(request)
+  if (door) return answer(200, `${door} ${pageKey(key, door, port)}`)
+  const page = searchParams.get('page')
+  if (page) return answer(200, proofToPage(key, page, nonce, port))
   if (/^[0-9a-f]{64}$/.test(nonce)) {
     const ours = randomBytes(32).toString('hex')
     asked.set(socket, ours)

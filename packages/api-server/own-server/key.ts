@@ -7,7 +7,7 @@ import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { replaceFile, setAside } from '../store/small-file.ts'
 
-export type Side = 'server' | 'application'
+export type Side = 'server' | 'application' | 'page'
 
 /** Where the server keeps its data on this system. */
 export function dataFolder({ env, platform } = process): string {
@@ -41,6 +41,17 @@ export function openKey(folder: string): string {
 
 export const proofOf = (key: string, side: Side, nonce: string, port: number) =>
   createHmac('sha256', key).update(`${side} ${port} ${nonce}`).digest('hex')
+
+/**
+ * A page in a browser can't read the key. It gets one of its own from the server that it came from, under a name by which
+ * that finds it again.
+ */
+export const pageKey = (key: string, page: string, port: number) => proofOf(key, 'page', page, port)
+
+export const proofToPage = (key: string, page: string, nonce: string, port: number) =>
+  createHmac('sha256', pageKey(key, page, port))
+    .update(nonce)
+    .digest('hex')
 
 export function isProof(proof: unknown, ...of: Parameters<typeof proofOf>): boolean {
   const expected = Buffer.from(proofOf(...of))

@@ -9,6 +9,7 @@ import { API_URL } from '../lib/server-address.ts'
 import { WorkspaceProvider } from '../lib/workspace.tsx'
 import { refusal } from '../testing/api-stub.ts'
 import { FOUNDER, stubDesktop } from '../testing/desktop-stub.ts'
+import { answerProof } from '../testing/own-server.ts'
 import { missionSummary } from '../testing/records.ts'
 import { renderScreen } from '../testing/render-screen.tsx'
 import { AuthGate } from './AuthGate.tsx'
@@ -210,6 +211,8 @@ it('signs in through the server itself in a plain browser', async () => {
   const asked: [string, unknown][] = []
   let session: typeof FOUNDER | null = null
   vi.stubGlobal('fetch', async (address: string, options: RequestInit) => {
+    const proof = answerProof(address)
+    if (proof) return proof
     asked.push([address, options.credentials])
     if (address.endsWith('/sign-in/email-otp')) session = FOUNDER
     if (address.endsWith('/get-session')) return Response.json(session)

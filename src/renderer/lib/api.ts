@@ -6,6 +6,7 @@ import { createTRPCContext } from '@trpc/tanstack-react-query'
 import { desktopBridge } from './desktop.ts'
 import { isNotFound } from './errors.ts'
 import { eventStreams, gateLink, mediaLink, sharedSocket, transportLink } from './links.ts'
+import { fetchOwn } from './own-server.ts'
 import { API_URL } from './server-address.ts'
 
 export const { TRPCProvider, useTRPC, useTRPCClient } = createTRPCContext<AppRouter>()
@@ -18,7 +19,7 @@ export const apiClient = createTRPCClient<AppRouter>({
   links: [
     gateLink,
     ...(desktop ? [mediaLink({ apiOrigin: desktop.apiOrigin, apiBase: API_URL })] : []),
-    transportLink(API_URL, desktop ? eventStreams(API_URL) : sharedSocket(API_URL)),
+    transportLink(API_URL, desktop ? eventStreams(API_URL) : sharedSocket(API_URL), fetchOwn),
   ],
 })
 

@@ -3,10 +3,11 @@ import { useSyncExternalStore } from 'react'
 import { createBrowserAuth } from './browser-auth.ts'
 import { desktopBridge } from './desktop.ts'
 import { ipcErrorMessage, unwrapIpcError } from './errors.ts'
+import { fetchOwn } from './own-server.ts'
 import { API_URL } from './server-address.ts'
 import { createSessionReader } from './session.ts'
 
-const browserAuth = createBrowserAuth(API_URL)
+const browserAuth = createBrowserAuth(API_URL, fetchOwn)
 const auth = () => desktopBridge()?.auth ?? browserAuth
 const session = createSessionReader(auth)
 

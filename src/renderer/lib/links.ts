@@ -10,6 +10,7 @@ import {
 } from '@trpc/client'
 import { observable, tap } from '@trpc/server/observable'
 import { normalizeDesktopMedia } from './media.ts'
+import { liveConnection, requireOwnServer } from './own-server.ts'
 import { observeApiError } from './session-gate.ts'
 import { retryDelay, streamRetryLink } from './stream-retry.ts'
 
@@ -55,29 +56,37 @@ export const eventStreams = (apiBase: string): TRPCLink<AppRouter> =>
 export const sharedSocket = (apiBase: string): TRPCLink<AppRouter> =>
   wsLink<AppRouter>({
     client: createWSClient({
-      url: `${apiBase.replace(/^http/, 'ws')}/trpc`,
+      async url() {
+        await requireOwnServer()
+        return `${apiBase.replace(/^http/, 'ws')}/trpc`
+      },
+      ...liveConnection,
       retryDelayMs: attempt => retryDelay(attempt + 1),
       lazy: { enabled: true, closeMs: 1_000 },
       keepAlive: { enabled: true, intervalMs: 15_000, pongTimeoutMs: 10_000 },
     }),
   })
 
-const batches = (apiBase: string) =>
+const batches = (apiBase: string, request: typeof fetch) =>
   httpBatchLink<AppRouter>({
     url: `${apiBase}/trpc`,
     maxURLLength: LONGEST_ADDRESS,
-    fetch: (address, options) => fetch(address, { ...options, credentials: 'include' } as RequestInit),
+    fetch: (address, options) => request(address, { ...options, credentials: 'include' } as RequestInit),
   })
 
 /** The transports: a reconnecting stream for subscriptions, one batched request for calls made together. */
-export const transportLink = (apiBase: string, streams: TRPCLink<AppRouter>): TRPCLink<AppRouter> =>
+export const transportLink = (
+  apiBase: string,
+  streams: TRPCLink<AppRouter>,
+  request: typeof fetch = (...args) => fetch(...args),
+): TRPCLink<AppRouter> =>
   splitLink({
     condition: op => op.type === 'subscription',
     true: [streamRetryLink<AppRouter>(), streams],
     // A batch is as slow as its slowest call, so those that say `slow` travel by themselves.
     false: splitLink({
       condition: op => op.context.slow === true,
-      true: batches(apiBase),
-      false: batches(apiBase),
+      true: batches(apiBase, request),
+      false: batches(apiBase, request),
     }),
   })

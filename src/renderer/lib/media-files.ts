@@ -1,4 +1,5 @@
 import { NO_CONNECTION } from './errors.ts'
+import { fetchOwn } from './own-server.ts'
 import { API_URL } from './server-address.ts'
 
 export const mediaSrc = (mediaId: string) => `${API_URL}/media/${encodeURIComponent(mediaId)}`
@@ -17,7 +18,7 @@ export async function sendBytes(
   form.set('kind', 'media')
   form.set('workspaceSlug', workspaceSlug)
   const request = { method: 'POST', body: form, credentials: 'include', signal: signal ?? null } as const
-  const answer = await fetch(`${API_URL}/upload`, request).catch(cause => {
+  const answer = await fetchOwn(`${API_URL}/upload`, request).catch(cause => {
     if (signal?.aborted) throw signal.reason
     throw new Error(NO_CONNECTION, { cause })
   })

@@ -4,6 +4,7 @@ import { Button } from '../../../components/Button.tsx'
 import { Chip } from '../../../components/Chip.tsx'
 import { Setting, SettingList } from '../../../components/layout/SettingList.tsx'
 import { Section } from '../../../components/Section.tsx'
+import { loadPart } from '../../../lib/load-part.ts'
 import { useOperationProposals } from '../business-operations/operations.data.ts'
 import { ServerOperations } from '../business-operations/ServerOperations.tsx'
 import { ConnectionDetail } from './ConnectionDetail.tsx'
@@ -34,7 +35,7 @@ export function CompanyMcpDetail() {
   )
 }
 
-const ToolServerGuide = lazy(() => import('./ToolServerGuide.tsx'))
+const ToolServerGuide = lazy(() => loadPart(() => import('./ToolServerGuide.tsx')))
 
 function Guide() {
   const [isOpen, setOpen] = useState(false)
