@@ -1,7 +1,7 @@
 // One record edited in two windows: neither loses a word, and where both changed the same the founder chooses.
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { goTo, type Sample, startSample } from './sample-window.ts'
+import { goTo, heading, type Sample, startSample } from './sample-window.ts'
 
 let sample: Sample
 beforeAll(async () => {
@@ -62,6 +62,8 @@ test.each(Object.entries(EDITORS))('%s', async (_, { record, route, fields, save
   const button = (page: Page, label: string) => page.getByRole('button', { name: label, exact: true })
   async function open(page: Page) {
     await goTo(page, '/')
+    // The record's screen may still stand there, and what is typed while the next one takes its place goes nowhere.
+    await heading(page, 'CIC')
     await goTo(page, route.replace(':id', id))
     await field(page, both).waitFor()
   }

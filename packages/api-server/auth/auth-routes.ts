@@ -3,12 +3,14 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import { z } from 'zod'
 import { answerJson, readJson } from '../http/answers.ts'
 import { doorHash, doorPath } from '../http/door.ts'
+import { requestOrigin } from '../http/origin-rule.ts'
 import { giveToken, takeToken, tokenOf } from '../http/session-token.ts'
 import { isOwnApplication } from '../own-server/answer.ts'
 import type { Store } from '../store/store.ts'
 import type { ApplicationSession } from './application-session.ts'
-import { type Asker, signInCodes } from './codes.ts'
+import { ANYONE, type Asker, signInCodes } from './codes.ts'
 import { accountFor, closeSession, findSession, openSession, rotateToken, type Session } from './sessions.ts'
+import { terminalTickets } from './terminal-tickets.ts'
 
 /** Says so when the code stands in the terminal instead. */
 export type Mailer = (email: string, code: string) => Promise<void> | void | 'terminal'
@@ -20,17 +22,20 @@ const email = z
   .toLowerCase()
   .max(254)
   .regex(/^[^\s@\p{C}]+@[^\s@\p{C}]+\.[^\s@\p{C}]+$/u)
-const sendInput = z.object({ email, type: z.literal('sign-in') })
+const sendInput = z.object({ email, type: z.literal('sign-in'), ticket: z.string().optional() })
 const signInInput = z.object({ email, otp: z.string().regex(/^\d{6}$/) })
+
+const MANY_STRANGERS =
+  'Too many codes were asked for on this machine today. Open the address that the terminal of Quorvane shows now.'
 
 const publicSession = ({ account, expiresAt }: Session) => ({
   user: { id: account.id, email: account.email, name: account.name, image: null },
   session: { expiresAt },
 })
 
-function askerOf(request: IncomingMessage): Asker {
+function askerOf(request: IncomingMessage, isOwn = false): Asker {
   if (isOwnApplication(request)) return { id: 'application', isOwn: true }
-  return { id: doorHash(request) ?? 'anyone', isOwn: false }
+  return { id: doorHash(request) ?? ANYONE, isOwn }
 }
 
 export const authRoutes = (
@@ -41,6 +46,7 @@ export const authRoutes = (
   ended: (session: Session) => void,
 ) => {
   const codes = signInCodes(store, key)
+  const tickets = terminalTickets(store.now)
   const refuse = (response: ServerResponse, status: number, message: string) =>
     answerJson(response, status, { message })
 
@@ -58,11 +64,16 @@ export const authRoutes = (
     async 'POST email-otp/send-verification-otp'(request, response) {
       const input = sendInput.safeParse(await readJson(request))
       if (!input.success) return refuse(response, 400, 'Enter a valid email.')
-      const code = codes.issue(input.data.email, askerOf(request))
-      if (!code) return refuse(response, 429, 'Too many codes were asked for. Try again in a few minutes.')
+      const issued = codes.issue(input.data.email, askerOf(request, tickets.isTicket(input.data.ticket)))
+      if ('limit' in issued) {
+        if (issued.limit === 'one')
+          return refuse(response, 429, 'Too many codes were asked for. Try again in a few minutes.')
+        tickets.print(requestOrigin(request))
+        return refuse(response, 429, MANY_STRANGERS)
+      }
       let place: Awaited<ReturnType<Mailer>>
       try {
-        place = await mail(input.data.email, code)
+        place = await mail(input.data.email, issued.code)
       } catch (cause) {
         console.error('[api] The code could not be mailed:', cause)
         return refuse(response, 502, 'The code could not be mailed. Try again in a minute.')

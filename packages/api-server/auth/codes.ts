@@ -1,6 +1,7 @@
 // Sign-in codes: six digits, ten minutes, one use, five tries. A code belongs to who asked for it, so that no other
 // program of this machine can use it up, and nobody is kept out because others ask for the same address.
 import { createHmac, randomInt, timingSafeEqual } from 'node:crypto'
+import { DAY_MS } from '@quorvane/operating-contracts'
 import { fromNow } from '../store/from-now.ts'
 import type { Store } from '../store/store.ts'
 import { endsOfLiving, isAlive } from './lifetime.ts'
@@ -14,10 +15,10 @@ const WINDOW = 15 * MINUTE
 /** Codes that one asker gets for one address in a window. */
 const SENT_TO_ONE = 5
 /**
- * Codes that all strangers together get, whatever the address: each brings five guesses, and a row that is written to
- * disk. It also keeps the table small enough to be read whole.
+ * Codes that all strangers together get in a day, whatever the address. Each brings five guesses: whoever guesses all day
+ * long gets in once in two thousand days.
  */
-const SENT_TO_STRANGERS = 30
+const SENT_TO_STRANGERS = 100
 
 interface CodeRow {
   email: string
@@ -29,11 +30,17 @@ interface CodeRow {
   first_sent_at: string
 }
 
+/** All programs that come without a door. */
+export const ANYONE = 'anyone'
+
 export interface Asker {
   id: string
-  /** The founder's own application, which can read the server's data folder. */
+  /** The founder's own application, which can read the server's data folder, or a browser that they sent here. */
   isOwn: boolean
 }
+
+/** Why there is no code: one asker had too many, or all strangers together. */
+type Limit = 'one' | 'strangers'
 
 export function signInCodes(store: Store, key: string) {
   /** The key lies outside the records: they alone don't tell a code. */
@@ -44,7 +51,7 @@ export function signInCodes(store: Store, key: string) {
     store.get<CodeRow>('SELECT * FROM sign_in_codes WHERE email = ? AND asker = ?', email, asker)
 
   const hasSignedIn = (email: string, asker: string) =>
-    !!store.get('SELECT 1 FROM known_askers WHERE email = ? AND asker = ?', email, asker)
+    asker !== ANYONE && !!store.get('SELECT 1 FROM known_askers WHERE email = ? AND asker = ?', email, asker)
 
   /** The limits of the window that the row belongs to; a window that begins in the future belongs to no clock. */
   function window() {
@@ -52,22 +59,22 @@ export function signInCodes(store: Store, key: string) {
     return [now - WINDOW, now + WINDOW].map(ms => new Date(ms).toISOString()) as [string, string]
   }
 
+  function sentToStrangers() {
+    const now = store.now().getTime()
+    const day = [now - DAY_MS, now + DAY_MS].map(ms => new Date(ms).toISOString())
+    store.write(() => store.run('DELETE FROM codes_to_strangers WHERE sent_at NOT BETWEEN ? AND ?', ...day))
+    return store.get<{ sent: number }>('SELECT count(*) AS sent FROM codes_to_strangers')!.sent
+  }
+
   return {
-    /** A new code, which ends the asker's earlier one; none when too many were asked for. */
-    issue(email: string, { id: asker, isOwn }: Asker): string | null {
+    /** A new code, which ends the asker's earlier one. */
+    issue(email: string, { id: asker, isOwn }: Asker): { code: string } | { limit: Limit } {
       const [from, to] = window()
       const earlier = rowOf(email, asker)
       const sameWindow = !!earlier && from < earlier.first_sent_at && earlier.first_sent_at < to
-      if (sameWindow && earlier.sent >= SENT_TO_ONE) return null
-      if (!isOwn && !hasSignedIn(email, asker)) {
-        const { sent } = store.get<{ sent: number }>(
-          `SELECT ifnull(sum(sent), 0) AS sent FROM sign_in_codes WHERE first_sent_at BETWEEN ? AND ?
-             AND (email, asker) NOT IN (SELECT email, asker FROM known_askers)`,
-          from,
-          to,
-        )!
-        if (sent >= SENT_TO_STRANGERS) return null
-      }
+      if (sameWindow && earlier.sent >= SENT_TO_ONE) return { limit: 'one' }
+      const isStranger = !isOwn && !hasSignedIn(email, asker)
+      if (isStranger && sentToStrangers() >= SENT_TO_STRANGERS) return { limit: 'strangers' }
       const code = randomInt(1_000_000).toString().padStart(6, '0')
       store.write(() => {
         // Anyone may ask for a code to any address; those who never come back leave nothing behind.
@@ -87,8 +94,10 @@ export function signInCodes(store: Store, key: string) {
           sent: sameWindow ? earlier.sent + 1 : 1,
           first_sent_at: sameWindow ? earlier.first_sent_at : store.now().toISOString(),
         })
+        if (isStranger)
+          store.insert('codes_to_strangers', { email, asker, sent_at: store.now().toISOString() })
       })
-      return code
+      return { code }
     },
 
     use(email: string, { id: asker }: Asker, code: string): 'right' | 'wrong' | 'too many tries' {
@@ -103,6 +112,7 @@ export function signInCodes(store: Store, key: string) {
         }
         store.run('UPDATE sign_in_codes SET code_hash = NULL WHERE email = ? AND asker = ?', email, asker)
         store.run('INSERT OR IGNORE INTO known_askers (email, asker) VALUES (?, ?)', email, asker)
+        store.run('DELETE FROM codes_to_strangers WHERE email = ? AND asker = ?', email, asker)
       })
       return isRight ? 'right' : 'wrong'
     },

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { Agent, request } from 'undici'
-import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
 import { provenConnector } from '../own-server/client.ts'
 import { keyFile } from '../own-server/key.ts'
 import { startTestServer, type TestServer } from '../testing/test-server.ts'
@@ -97,16 +97,17 @@ describe('signing in by code', () => {
     await flooded.post(`${DOOR}${send}`, { email, type: 'sign-in' })
     await flooded.post(`${DOOR}/api/auth/sign-in/email-otp`, { email, otp: flooded.codes.get(email) })
 
+    const printed = vi.spyOn(console, 'log').mockReturnValue()
     // They change their door and the address all the time.
     const answers = await Promise.all(
-      Array.from({ length: 60 }, (_, number) =>
+      Array.from({ length: 120 }, (_, number) =>
         flooded.post(`/at/stranger-door-number-${number}${send}`, {
           email: number % 2 ? email : `stranger-${number}@example.com`,
           type: 'sign-in',
         }),
       ),
     )
-    expect(answers.filter(answer => answer.status === 200)).toHaveLength(30)
+    expect(answers.filter(answer => answer.status === 200)).toHaveLength(100)
     expect((await flooded.post(`${DOOR}${send}`, { email, type: 'sign-in' })).status).toBe(200)
     const application = new Agent({ connect: provenConnector(keyFile(flooded.folder)) })
     const { statusCode } = await request(`${flooded.address}${send}`, {
@@ -116,6 +117,12 @@ describe('signing in by code', () => {
     })
     expect(statusCode).toBe(200)
     await application.destroy()
+
+    // In a new browser, the address in the terminal helps.
+    const [, ticket] = /\?ticket=(\S+)$/.exec(printed.mock.lastCall![0])!
+    const ask = (shown: object) =>
+      flooded.post(`/at/another-browser-of-hers${send}`, { email, type: 'sign-in', ...shown })
+    expect([(await ask({})).status, (await ask({ ticket })).status]).toEqual([429, 200])
     await flooded.close()
   })
 

@@ -102,6 +102,7 @@ it('never edits a step that founders’ folders have taken', () => {
     '5994f2e6bffc8711',
     '237854c8ce2d1e84',
     'e58c78c673160404',
+    'daf134d05c455360',
   ])
 })
 

@@ -968,4 +968,8 @@ export const MIGRATIONS = [
     WHERE t.workspace_id = support_imports.workspace_id AND t.source = support_imports.source;
   DROP TABLE typed;
   `,
+  `
+  -- Every code that somebody unknown asks for lets them guess.
+  CREATE TABLE codes_to_strangers (email TEXT NOT NULL, asker TEXT NOT NULL, sent_at TEXT NOT NULL);
+  `,
 ]

@@ -33,7 +33,9 @@ export function createBrowserAuth(
   return {
     getSession,
     async sendOtp(email) {
-      return codePlace(await ask('email-otp/send-verification-otp', { email, type: 'sign-in' }))
+      // Stands in the address that the server's terminal shows while others ask for too many codes.
+      const ticket = new URLSearchParams(window.location.search).get('ticket') ?? undefined
+      return codePlace(await ask('email-otp/send-verification-otp', { email, type: 'sign-in', ticket }))
     },
     async verifyOtp(email, otp) {
       await ask('sign-in/email-otp', { email, otp })
