@@ -34,6 +34,7 @@ import { answerProof } from './own-server/answer.ts'
 import { openKey } from './own-server/key.ts'
 import { appRouter } from './router.ts'
 import { RunnerHub } from './runner/hub.ts'
+import { SAMPLE_FOUNDER } from './sample/sample-founder.ts'
 import { Store } from './store/store.ts'
 import type { WebsiteReader } from './workspaces/records.ts'
 
@@ -50,6 +51,8 @@ export interface ApiServerOptions {
   /** The built application for plain browsers. */
   renderer?: string | null
   mailer?: Mailer
+  /** Where codes are mailed, the address of the founder for whom agents work without a window; else the first one. */
+  agentsFor?: string | undefined
   /** None where no mail can be sent. */
   mailBrief?: BriefMailer | undefined
   minimumClientVersion?: string
@@ -87,6 +90,7 @@ const LARGEST_CALL = 128 * 1024 ** 2
 export function createApiServer(options: ApiServerOptions): ApiServer {
   const store = new Store(options.folder, options.now ?? (() => new Date()))
   const key = openKey(options.folder)
+  const mailer = options.mailer ?? terminalMailer
   const services: Services = {
     store,
     runners: new RunnerHub(store, {
@@ -101,6 +105,12 @@ export function createApiServer(options: ApiServerOptions): ApiServer {
     zernioAddress: options.zernioAddress ?? ZERNIO_ADDRESS,
     fal: options.fal ?? FAL,
     serverKey: key,
+    mayRunAgents(account) {
+      // A code in the terminal proves whose machine this is; one in a mailbox doesn't.
+      if (mailer === terminalMailer) return true
+      const { agentsFor } = options
+      return agentsFor ? account.email === agentsFor : isFirstAccount(store, account, SAMPLE_FOUNDER)
+    },
     minimumClientVersion: options.minimumClientVersion ?? '0.1.0',
   }
   /** Answers under way, with the session that asked. */
@@ -111,13 +121,8 @@ export function createApiServer(options: ApiServerOptions): ApiServer {
         response.destroy()
     browserStreams.end(ends)
   }
-  const mailer = options.mailer ?? terminalMailer
   const ended = (session: Session) => endStreams(sessionId => sessionId === session.id)
-  const application = applicationSession(store, {
-    // A code in the terminal proves whose machine this is; one in a mailbox doesn't.
-    mayRunAgents: account => mailer === terminalMailer || isFirstAccount(store, account),
-    ended,
-  })
+  const application = applicationSession(store, { mayRunAgents: services.mayRunAgents, ended })
   const auth = authRoutes(store, key, mailer, application, ended)
 
   const contextOf = (request: IncomingMessage, account: Account | null): Context => ({

@@ -70,6 +70,7 @@ async function serveRecords() {
     ...place,
     mailer,
     mailBrief,
+    agentsFor: env.QUORVANE_AGENTS_FOR?.trim().toLowerCase() || undefined,
     minimumClientVersion: env.QUORVANE_MINIMUM_CLIENT || undefined,
     zernioAddress: env.QUORVANE_ZERNIO_URL || undefined,
     now: clock.now,

@@ -1,10 +1,12 @@
 import { randomUUID } from 'node:crypto'
 import { Agent, fetch as send } from 'undici'
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { provenConnector } from '../own-server/client.ts'
 import { keyFile } from '../own-server/key.ts'
 import type { NativeRuntimes } from '../runner/records.ts'
+import { SAMPLE_FOUNDER } from '../sample/sample-founder.ts'
 import { connect, connectDevice, startTestServer, type TestServer, until } from '../testing/test-server.ts'
+import { accountFor } from './sessions.ts'
 import { terminalMailer } from './terminal-mailer.ts'
 
 type RuntimesAnswer = { result: { data: NativeRuntimes } }
@@ -84,7 +86,7 @@ it('works for whoever signed in last in a browser, one account at a time, and un
   // Looking takes it from nobody.
   await atHome.look()
   const device = await connectDevice(connect(server.address, told[2]!))
-  expect(await atHome.runtimes()).toMatchObject({ availability: 'offline', worksForAnother: true })
+  expect(await atHome.runtimes()).toMatchObject({ availability: 'offline', worksForAnother: 'last' })
   expect(await bens.runtimes()).toMatchObject({ availability: 'online' })
   device.disconnect()
   await bens.signOut()
@@ -139,12 +141,41 @@ it('is handed to nobody who can’t read the data folder', async () => {
   expect([answer.status, await answer.text()]).toEqual([404, expect.not.stringContaining('data:')])
 })
 
-it('runs agents for the first account alone where anybody gets a code by mail', async () => {
-  await server.close()
-  server = await startTestServer()
-  const { told, hears } = await application()
-  await browser(ADA)
-  await hears(2)
-  await browser(BEN)
-  expect([await accountOf(told[1]), told.length]).toEqual([ADA, 2])
+describe('where anybody gets a code by mail', () => {
+  it.each([
+    ['the first account', {}, ADA, BEN],
+    ['whom the machine’s settings name', { agentsFor: BEN }, BEN, ADA],
+  ])('runs agents for %s alone', async (_, settings, served, other) => {
+    await server.close()
+    server = await startTestServer({
+      ...settings,
+      // Nobody signs in to the sample's own account.
+      prepare: async ({ store }) => void accountFor(store, SAMPLE_FOUNDER),
+    })
+    const { told, hears } = await application()
+    await browser(ADA)
+    const bens = await browser(BEN)
+    await hears(2)
+    expect([await accountOf(told[1]), told.length]).toEqual([served, 2])
+    const device = await connectDevice(connect(server.address, told[1]!))
+    const others = other === BEN ? bens : await browser(other)
+    expect(await others.runtimes()).toMatchObject({ worksForAnother: 'only' })
+    device.disconnect()
+  })
+
+  it('takes agents from an account when the settings name another', async () => {
+    await server.close()
+    server = await startTestServer()
+    const { told, hears } = await application()
+    await browser(ADA)
+    const bens = await browser(BEN)
+    await hears(2)
+    await server.server.close()
+    server = await startTestServer({ folder: server.folder, agentsFor: BEN })
+    const now = await application(told[1]!)
+    await now.hears(1)
+    await bens.look()
+    await now.hears(2)
+    expect([now.told[0], await accountOf(now.told[1])]).toEqual([null, BEN])
+  })
 })

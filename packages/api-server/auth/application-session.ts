@@ -53,7 +53,9 @@ export function applicationSession(
 
     /** Until the returned function is called. An application that comes back with its session keeps it. */
     follow(held: Session | null, tell: Application) {
-      if (!held) tell(lendFor(findLentSession(store)?.browser ?? null))
+      const former = findLentSession(store)?.browser
+      const mayGoOn = former && mayRunAgents(former.account)
+      if (!held || (former && !mayGoOn)) tell(lendFor(mayGoOn ? former : null))
       applications.add(tell)
       return () => applications.delete(tell)
     },

@@ -146,5 +146,7 @@ export function accountFor(store: Store, email: string): Account {
   return account
 }
 
-export const isFirstAccount = (store: Store, { id }: Account) =>
-  store.get<Account>('SELECT id FROM accounts ORDER BY created_at, rowid LIMIT 1')?.id === id
+/** `besides`: the address of an account that nobody signs in to. */
+export const isFirstAccount = (store: Store, { id }: Account, besides: string) =>
+  store.get<Account>('SELECT id FROM accounts WHERE email <> ? ORDER BY created_at, rowid LIMIT 1', besides)
+    ?.id === id

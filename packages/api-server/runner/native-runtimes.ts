@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { findLentSession } from '../auth/sessions.ts'
+import { type Account, findLentSession } from '../auth/sessions.ts'
 import type { Services } from '../context.ts'
 import type { Engine } from '../records.ts'
 import { signedIn } from '../trpc.ts'
@@ -28,18 +28,20 @@ async function lookAgain({ runners, store }: Pick<Services, 'runners' | 'store'>
   if (told.success) Object.assign(device, { probes: told.data, probedAt: store.now() })
 }
 
-function worksForAnother({ runners, store }: Pick<Services, 'runners' | 'store'>, accountId: string) {
+function worksForAnother({ runners, store, mayRunAgents }: Services, account: Account) {
   const served = findLentSession(store)?.browser.account.id
-  return !!served && served !== accountId && !!runners.deviceOf(served)
+  if (!served || served === account.id || !runners.deviceOf(served)) return undefined
+  return mayRunAgents(account) ? 'last' : 'only'
 }
 
 export const getNativeRuntimes = signedIn.query(async ({ ctx }): Promise<NativeRuntimes> => {
   await lookAgain(ctx, ctx.account.id)
   const device = ctx.runners.deviceOf(ctx.account.id)
+  const another = device ? undefined : worksForAnother(ctx, ctx.account)
   const ready = (engine: Engine) => device?.probes[engine]?.state === 'ready'
   return {
     availability: device ? 'online' : 'offline',
-    ...(!device && worksForAnother(ctx, ctx.account.id) && { worksForAnother: true }),
+    ...(another && { worksForAnother: another }),
     executionDevice: device ? { kind: device.kind, name: device.name } : null,
     default: setupEngine(ctx, ctx.account.id),
     probes: device?.probes ?? null,

@@ -10,8 +10,11 @@ export interface EngineProbe {
 /** Where agent work can run for the account, and whether each engine is ready there. */
 export interface NativeRuntimes {
   availability: 'offline' | 'online'
-  /** Without a window the application works for one account at a time, and now that is another. */
-  worksForAnother?: boolean
+  /**
+   * Without a window the application works for one account at a time, and now that is another: the one that signed in
+   * last, or the only one for which it may.
+   */
+  worksForAnother?: 'last' | 'only'
   executionDevice: { kind: 'cloud' | 'desktop'; name: string } | null
   /** What workspace setup runs on. */
   default: { engine: Engine; model: string } | null

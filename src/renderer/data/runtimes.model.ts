@@ -9,15 +9,17 @@ export const ENGINE_LABEL: Record<Engine, string> = {
 
 const NOT_REACHED = 'Could not reach Quorvane. Check your connection and try again.'
 
-const WORKS_FOR_ANOTHER =
-  'Agents on this machine work for another account, which signed in later. Sign out and in again to have them back.'
+const WORKS_FOR_ANOTHER = {
+  last: 'Agents on this machine work for another account, which signed in later. Sign out and in again to have them back.',
+  only: 'Agents on this machine work for another account. To have them work for yours, start Quorvane there with QUORVANE_AGENTS_FOR set to your email.',
+}
 
 export const isOffline = (runtimes: NativeRuntimes | null | undefined) => runtimes?.availability === 'offline'
 
 /** The create page's one line about where setup will run. */
 export function runtimeLine(runtimes: NativeRuntimes | null, loading: boolean, error = false): string {
   if (error) return NOT_REACHED
-  if (runtimes?.worksForAnother) return WORKS_FOR_ANOTHER
+  if (runtimes?.worksForAnother) return WORKS_FOR_ANOTHER[runtimes.worksForAnother]
   if (isOffline(runtimes))
     return 'Connect an execution device: open Quorvane on your Mac or start your cloud runner.'
   if (loading || !runtimes) return 'Checking native runtimes…'
@@ -45,7 +47,7 @@ export function engineRuntimeLine(
   const ready: EngineRuntimeLine = { ready: true, text: null, retry: false }
   const label = ENGINE_LABEL[engine]
   if (error) return notReady(NOT_REACHED)
-  if (runtimes?.worksForAnother) return notReady(WORKS_FOR_ANOTHER)
+  if (runtimes?.worksForAnother) return notReady(WORKS_FOR_ANOTHER[runtimes.worksForAnother])
   if (isOffline(runtimes)) return notReady(`Open Quorvane on your Mac to run ${label} there.`)
   if (loading || !runtimes) return { ...notReady(`Checking ${label} on your Mac…`), retry: false }
   const probe = runtimes.probes?.[engine]
