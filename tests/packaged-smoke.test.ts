@@ -37,6 +37,10 @@ it('a package runs outside the repository and passes its own self-check', { time
       new RegExp(`^${bundled} [\\d.]+ \\((MIT|OFL-1.1)\\)\n\n.*(Copyright|License)`, 'm'),
     )
 
+  const { DISPLAY, WAYLAND_DISPLAY, QUORVANE_HEADLESS, ...withoutDisplay } = process.env
+  const unseen = run(path.join(away, 'quorvane'), { env: { ...withoutDisplay, HOME: smokeFolder } })
+  await expect(unseen).rejects.toMatchObject({ code: 1, stderr: expect.stringContaining('no display') })
+
   const { code } = await run(path.join(away, 'quorvane'), [`--quorvane-smoke-test=${smokeFolder}`], {
     cwd: os.tmpdir(),
     timeout: 90_000,

@@ -33,7 +33,7 @@ export interface ChromiumPlatform extends DesktopPlatform {
 }
 
 /** Whether a window can be seen at all; without a display the application runs headless. */
-const hasDisplay = (env = process.env): boolean =>
+export const hasDisplay = (env = process.env): boolean =>
   process.platform !== 'linux' || Boolean(env.DISPLAY || env.WAYLAND_DISPLAY)
 
 /** Shortcuts of a browser that would open its own pages in an application's window. */

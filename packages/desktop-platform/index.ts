@@ -1,3 +1,3 @@
-export { type ChromiumPlatformOptions, createChromiumPlatform } from './chromium-platform.ts'
+export { type ChromiumPlatformOptions, createChromiumPlatform, hasDisplay } from './chromium-platform.ts'
 export type * from './platform.ts'
 export { createUpdateClient } from './updates/index.ts'

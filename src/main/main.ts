@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { once } from 'node:events'
 import path from 'node:path'
-import { createChromiumPlatform, createUpdateClient } from '@quorvane/desktop-platform'
+import { createChromiumPlatform, createUpdateClient, hasDisplay } from '@quorvane/desktop-platform'
 import { APP_VERSION, PACKAGED } from './build-settings.ts'
 import { launch } from './start/launch.ts'
 import { resolveDesktopAssetPaths } from './start/launch-settings.ts'
@@ -10,6 +10,10 @@ import { groundFor } from './window/ground.ts'
 const mainScript = import.meta.url
 /** The launcher leaves it out where there is no display. Only our own server may then say for whom agents work. */
 const hasWindow = !(process.env.QUORVANE_SERVER_KEY && process.env.QUORVANE_WITHOUT_WINDOW)
+if (hasWindow && !hasDisplay() && !process.env.QUORVANE_HEADLESS) {
+  console.error('There is no display here, so Quorvane’s window can’t open. Start it in a desktop session.')
+  process.exit(1)
+}
 const { resources } = resolveDesktopAssetPaths(mainScript)
 
 const platform = createChromiumPlatform({
