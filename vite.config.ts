@@ -1,8 +1,15 @@
 import react from '@vitejs/plugin-react'
 import { defineConfig, type Plugin } from 'vite'
 
-/** Where the API server of this machine listens. */
-const port = process.env.QUORVANE_PORT || 3200
+/**
+ * The API server of this machine. The page's own address is kept: the server refuses calls that seem to come from another
+ * site.
+ */
+const server = {
+  target: `http://127.0.0.1:${process.env.QUORVANE_PORT || 3200}`,
+  changeOrigin: false,
+  ws: true,
+}
 
 // Added after the page was bundled: a plain script that must stay one, to run before the first paint.
 const themeBeforePaint: Plugin = {
@@ -28,8 +35,7 @@ export default defineConfig({
     chunkSizeWarningLimit: 800,
   },
   server: {
-    // A plain browser's way in, live streams too. The page's own address is kept: the API server refuses calls that
-    // seem to come from another site.
-    proxy: { '/at/': { target: `http://127.0.0.1:${port}`, changeOrigin: false, ws: true } },
+    // A plain browser's way in, live streams too, and the proof that it asks for.
+    proxy: { '/at/': server, '/own-server': server },
   },
 })

@@ -32,7 +32,8 @@ export async function requireUnusedParts() {
   const lock = await openLock('in-use.lock', 0)
   try {
     lock.exec('BEGIN EXCLUSIVE')
-  } catch {
+  } catch (cause) {
+    if (cause.code !== 'SQLITE_BUSY') throw cause
     giveUp('Quorvane is open in the version from before. Quit it, then try again.')
   }
   return lock

@@ -8,12 +8,13 @@ import { keepParts, requireUnusedParts } from './locks.mjs'
 import { prepare, root } from './prepare.mjs'
 
 // New packages, too, would come under one that is open. A bare clone can't look, and has none.
-if (!isBuilt()) {
+const isCurrent = isBuilt()
+if (!isCurrent) {
   const look = requireUnusedParts().then(lock => lock.close())
   await look.catch(() => {})
 }
 prepare()
-if (!isBuilt()) {
+if (!isCurrent) {
   console.log('Building…')
   // In a process of its own: this one stays as long as the window, and need not carry the build tools along.
   const { status } = spawnSync(process.execPath, [path.join(root, 'scripts/build.mjs')], { stdio: 'inherit' })
