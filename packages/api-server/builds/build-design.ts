@@ -11,7 +11,10 @@ import { BUILDS } from './own-record.ts'
 const linkedDesign = (store: Store, buildId: string) =>
   linksOf(store, buildId).find(link => link.kind === 'design')
 
-/** The one that was chosen for it, or else the only one; as last corrected. What a text says of designs is its agent's to read. */
+/**
+ * The one that its proposal named, or else the only one; as last corrected. Which of them a text means is for its agent to
+ * read.
+ */
 function fittingDesign(store: Store, buildId: string, namedId?: string) {
   const { initiative_id } = conversationById(store, buildId)
   const designs = initiative_id ? approvedDesigns(store, initiative_id) : []

@@ -14,7 +14,7 @@ import { rememberWorkingDirectory } from '../workspaces/working-directories.ts'
 import { beginFreeBuilds } from './begin-free-builds.ts'
 import { buildRecord, listBuilds } from './build-record.ts'
 import { openBuildOf, reopenBuild } from './one-at-a-time.ts'
-import { settleBuild } from './own-record.ts'
+import { buildById, settleBuild } from './own-record.ts'
 import { startBuild } from './start-build.ts'
 
 export const listBuildSessions = inWorkspace
@@ -73,7 +73,8 @@ export const updateBuildSession = inBuild
   .input(z.object({ completed: z.boolean().optional(), model: model.optional(), effort: effort.nullish() }))
   .mutation(({ ctx: { store, conversation }, input }): void => {
     store.write(touch => {
-      if (input.completed) settleBuild(store, touch, conversation, 'accepted')
+      const isAccepted = !!buildById(store, conversation.id).completed_at
+      if (input.completed && !isAccepted) settleBuild(store, touch, conversation, 'accepted')
       else if (input.completed === false) {
         reopenBuild(store, touch, conversation)
         // It may have been cancelled before it ever began.

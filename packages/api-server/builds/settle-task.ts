@@ -1,5 +1,6 @@
 // The task of the plan that a Build was started for goes along with it, until the founder settles both.
 import type { WorkDocument } from '@quorvane/operating-contracts'
+import type { RunStatus } from '../records.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { lastRun } from '../turns/current-run.ts'
 import { tasksToBuild } from '../work/plan.ts'
@@ -13,7 +14,7 @@ type Build = Pick<BuildRow, 'id' | 'workspace_id' | 'task_id'>
 type Task = ReturnType<typeof tasksToBuild>[number]
 
 /** Where a turn that is under way or completed leaves the task; what the agent or the founder said otherwise stays. */
-const AFTER_TURN: { [status in string]?: { from: string[]; status: WorkStatus } } = {
+const AFTER_TURN: Partial<Record<RunStatus, { from: string[]; status: WorkStatus }>> = {
   Running: { from: ['backlog', 'ready', 'in_review'], status: 'in_progress' },
   Completed: { from: ['in_progress'], status: 'in_review' },
 }
@@ -52,8 +53,8 @@ export function finishTask(store: Store, touch: Touch, build: Build): Task[] {
   const left = tasks.filter(({ id, status }) => status !== 'done' && !wasTold(store, build, id))
   for (const task of tasks) {
     if (task.status === 'done') continue
-    const isPartOf = tasksToBuild(store, task.id).map(({ id }) => id)
-    if (left.some(({ id }) => isPartOf.includes(id))) release(store, touch, build, task)
+    const parts = tasksToBuild(store, task.id).map(({ id }) => id)
+    if (left.some(({ id }) => parts.includes(id))) release(store, touch, build, task)
     else {
       store.run(
         'UPDATE told_tasks SET settled_from = ? WHERE build_id = ? AND task_id = ?',

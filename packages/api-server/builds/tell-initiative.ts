@@ -5,7 +5,7 @@ import { shortened } from '../text.ts'
 import { lastRun } from '../turns/current-run.ts'
 import { lastReply } from '../turns/last-reply.ts'
 import { DECISION } from '../turns/speak.ts'
-import { tellAgent } from '../turns/tell-agent.ts'
+import { awaitsReply, tellAgent } from '../turns/tell-agent.ts'
 
 const FINISHED = { type: 'build_finished', says: 'Build finished' }
 const FAILED = { type: 'error', says: 'Build failed' }
@@ -22,7 +22,10 @@ export function tellInitiative(store: Store, touch: Touch, build: ConversationRo
   tell(store, touch, build, end, error ?? lastReply(store, build.id))
 }
 
-/** Lets it go on from what was accepted, unless it did so from the same result and nothing is left to be built. */
+/**
+ * Lets it go on from what was accepted; unless it did so from the same result, nothing is left to be built, and it didn't
+ * ask the founder for the verdict.
+ */
 export function tellAccepted(
   store: Store,
   touch: Touch,
@@ -30,10 +33,16 @@ export function tellAccepted(
   left: { id: string; title: string }[],
 ) {
   const isKnown = toldOf(store, build, [FINISHED, ACCEPTED]).includes(lastRun(store, build.id)?.id ?? null)
-  if (isKnown && !left.length) return
-  const tasks = left.map(({ id, title }) => `- ${mention({ kind: 'task', id, name: title })}`)
-  const open = tasks.length && `Approved meanwhile, and not built yet:\n${tasks.join('\n')}`
-  tell(store, touch, build, ACCEPTED, [open, lastReply(store, build.id)].filter(Boolean).join('\n\n'))
+  if (isKnown && !left.length && !(build.initiative_id && awaitsReply(store, build.initiative_id))) return
+  const text = (tasks: string[]) =>
+    [
+      tasks.length && `Approved meanwhile, and not built yet: ${tasks.join(', ')}`,
+      !isKnown && lastReply(store, build.id),
+    ]
+      .filter(Boolean)
+      .join('\n\n')
+  const mentioned = left.map(({ id, title }) => mention({ kind: 'task', id, name: title }))
+  tell(store, touch, build, ACCEPTED, text(mentioned), text(left.map(({ title }) => title)))
 }
 
 /** The turns whose ends the initiative was told of. */
@@ -48,7 +57,15 @@ const toldOf = (store: Store, { id, initiative_id }: ConversationRow, ends: End[
     )
     .map(({ runId }) => runId)
 
-function tell(store: Store, touch: Touch, build: ConversationRow, { type, says }: End, text = '') {
+function tell(
+  store: Store,
+  touch: Touch,
+  build: ConversationRow,
+  { type, says }: End,
+  text = '',
+  /** As the founder reads it. */
+  description = text,
+) {
   const initiative = build.initiative_id && conversationById(store, build.initiative_id)
   if (!initiative || isClosed(initiative)) return
   tellAgent(
@@ -62,7 +79,11 @@ function tell(store: Store, touch: Touch, build: ConversationRow, { type, says }
     },
     {
       trigger: says.toLowerCase(),
-      event: { type, metadata: { runId: lastRun(store, build.id)?.id ?? null } },
+      event: {
+        type,
+        description: shortened(description, 4000),
+        metadata: { runId: lastRun(store, build.id)?.id ?? null },
+      },
     },
   )
 }

@@ -21,8 +21,8 @@ const complete = (completed: boolean) => at.founder.updateBuildSession({ session
 /** What the agent is told with its open turn. */
 async function heardBy(id: string) {
   const { run } = await at.mission(id)
-  const { turn } = await at.founder.claimRunnerWork({ executionId: run!.id, deviceId: 'sample' })
-  return turn!.messages.map(({ content }) => content)
+  await at.founder.claimRunnerWork({ executionId: run!.id, deviceId: 'sample' })
+  return (await at.founder.takeRunnerMessages({ executionId: run!.id })).map(({ content }) => content)
 }
 /** The initiative's agent has heard of the plan's approval, and waits for what comes. */
 async function rest() {
@@ -48,11 +48,17 @@ it.each(['nothing like it was built', 'one of its name was built and dropped'])(
     if (former) await at.changePlan(archive(former.id))
     await addWhileAnotherChangeWaits(create({ ...fields, description: 'For guests' }))
     await complete(true)
+    // In another window, too.
+    await complete(true)
     const guide = (await tasksCalled('Guide')).at(-1)!
     expect(guide.document.status).toBe('backlog')
     expect(await statusOf(at.taskId)).toBe('ready')
-    const { title, description } = (await at.mission()).events.at(-1)!
-    expect([title, description]).toEqual(['Build accepted: Prices', expect.stringContaining(guide.id)])
+    const left = 'Approved meanwhile, and not built yet: Guide'
+    expect((await heardBy(at.missionId)).at(-1)).toContain(`${left} (task ${guide.id})`)
+    const { events } = await at.mission()
+    expect(events.filter(({ title }) => title === 'Build accepted: Prices')).toMatchObject([
+      { description: left },
+    ])
     // The next Build has only that left to do.
     await at.decide('change_initiative_plan')
     sessionId = await at.build()
@@ -112,6 +118,13 @@ it('lets the initiative go on from a result that was mended before it was accept
   await complete(false)
   await complete(true)
   expect((await at.mission()).run?.status).toBe('Completed')
+  // An agent that waits for the founder may have asked for just this.
+  await at.founder.steerMission({ sessionId: at.missionId, content: 'What is left?' })
+  await at.use('await_reply', {})
+  await at.agent.ends(at.missionId)
+  await complete(false)
+  await complete(true)
+  expect(await heardBy(at.missionId)).toEqual([`Build accepted: Prices (Build ${sessionId})`])
 })
 
 it.each([
@@ -119,7 +132,7 @@ it.each([
   ['Stopped', 'after'],
   ['AwaitingInput', 'before'],
   ['AwaitingInput', 'after'],
-])('leaves an initiative %s whose Build ended just %s that', async (status, when) => {
+])('starts no agent that is %s for the end of its Build, whether that was %s', async (status, when) => {
   await rest()
   sessionId = await at.build()
   await at.founder.steerMission({ sessionId: at.missionId, content: 'And July?' })

@@ -427,3 +427,35 @@ it.each([
     store.close()
   },
 )
+
+it('takes what stood below its task when a Build last ended for what that was told', () => {
+  const task = (id: string, parent: string, day: number) =>
+    `INSERT INTO work_items (id, workspace_id, parent_id, status, document, created_at, updated_at)
+       VALUES ('${id}', 'w', ${parent}, 'ready', '{}', '2026-01-0${day}', '');`
+  writtenBy(
+    MIGRATIONS.findIndex(step => step.includes('CREATE TABLE told_tasks')),
+    `INSERT INTO accounts (id, email, created_at) VALUES ('a', 'ada@example.com', '');
+     INSERT INTO workspaces (id, owner_id, slug, name, created_at) VALUES ('w', 'a', 'harbour', 'Harbour', '');
+     ${['i', 'b']
+       .map(
+         id => `INSERT INTO conversations (id, workspace_id, kind, objective, engine, model, created_at, updated_at)
+           VALUES ('${id}', 'w', 'build', 'x', 'claude', 'x', '', '');`,
+       )
+       .join('\n')}
+     ${task('prices', 'NULL', 1)} ${task('winter', `'prices'`, 1)} ${task('late', `'winter'`, 4)}
+     INSERT INTO builds (id, workspace_id, task_id, diff) VALUES ('b', 'w', 'prices', '');
+     INSERT INTO runs (id, workspace_id, conversation_id, engine, model, status, created_at, finished_at) VALUES
+       ('first', 'w', 'b', 'claude', 'x', 'Completed', '', '2026-01-02'), ('last', 'w', 'b', 'claude', 'x', 'Completed', '', '2026-01-03');
+     INSERT INTO conversation_events (id, workspace_id, conversation_id, type, title, resource_id, created_at)
+       VALUES ('e', 'w', 'i', 'build_finished', 'x', 'b', '2026-01-02');`,
+  )
+  const store = new Store(folder, () => new Date())
+  expect(store.all('SELECT task_id FROM told_tasks ORDER BY task_id')).toEqual([
+    { task_id: 'prices' },
+    { task_id: 'winter' },
+  ])
+  expect(store.get(`SELECT metadata ->> 'runId' AS runId FROM conversation_events`)).toEqual({
+    runId: 'first',
+  })
+  store.close()
+})

@@ -69,7 +69,7 @@ export const rests = (store: Store, conversation: ConversationRow) =>
     !!roomOf(conversation.kind).isOff?.(store, conversation))
 
 /** Its agent asked something, and only the founder can answer: a turn for anything else would bury the question. */
-function awaitsReply(store: Store, conversationId: string) {
+export function awaitsReply(store: Store, conversationId: string) {
   const run = lastRun(store, conversationId)
   return !!run?.finished_at && run.status === 'AwaitingInput' && !!run.waits_for_reply
 }
