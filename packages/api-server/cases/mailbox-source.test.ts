@@ -1,5 +1,6 @@
 // Customers who write to the founder's mailbox: their letters become cases, and approved answers join the thread.
 import { expect, it } from 'vitest'
+import { checkConnections } from '../integrations/keep-checked.ts'
 import { supportByMail } from '../testing/mailbox/support-by-mail.ts'
 
 const { own, made, connect, listed, answer, use, sync, comes } = supportByMail()
@@ -228,4 +229,21 @@ it('sends nothing when the customer wrote again, and says why Gmail refused', as
     resultSummary: expect.stringContaining('Over quota'),
   })
   expect(made.mailbox.sent).toEqual([])
+})
+
+it('tries a password that Gmail refused no more before the founder checks it', async () => {
+  await use()
+  comes('1', 'ann@example.com', 'Is a berth free?')
+  made.mailbox.faults.push({
+    on: /^LOGIN/,
+    says: () => ['TAG NO [AUTHENTICATIONFAILED] Invalid credentials'],
+  })
+  for (const _ of [1, 2]) await expect(sync()).rejects.toThrow('Connect the mailbox again')
+  await checkConnections(made.at.services)
+  await expect(sync()).rejects.toThrow('Connect the mailbox again')
+  expect((await made.at.founder.getCxConnection({ ...own, source: 'gmail' }))?.sync.lastError).toContain(
+    'refused',
+  )
+  await made.at.founder.checkGmailConnection({ workspaceId: made.workspaceId })
+  expect(await sync()).toMatchObject({ imported: 1 })
 })

@@ -62,6 +62,28 @@ it('brings in all conversations but the odd one, and that one once it can be rea
   expect(asked).toEqual([{ cursor: '2' }])
 })
 
+it('tells who is the customer, or that nobody is', async () => {
+  const by = (id: string, ...authors: string[]) => ({
+    ...odd,
+    id,
+    messages: authors.map((author, at) => ({ ...message, id: `${id} ${at}`, author })),
+  })
+  answer = async ({ conversation }) => ({
+    conversations: conversation ? [] : [by('a', 'Customer', 'Maria'), by('b', 'user', 'support')],
+  })
+  const { id: connectionId } = await connect()
+  await at.founder.syncCxConnection({ workspaceSlug: at.workspaceSlug, connectionId })
+  expect(await faults()).toMatchObject([
+    { fault: 'b.messages.0.author: must be customer, or support for your own people' },
+  ])
+  const { items } = await at.founder.listCases({ workspaceSlug: at.workspaceSlug, filter: 'open' })
+  const { id: caseId } = items.find(({ sources }) => sources[0]!.messages.length === 2)!
+  expect((await at.founder.getCase({ caseId })).messages).toMatchObject([
+    { author: 'customer' },
+    { author: 'Maria' },
+  ])
+})
+
 it('goes no further while it could not remember all that it can’t read', async () => {
   const many = Array.from({ length: 60 }, (_, index) => ({ ...odd, id: `odd ${index}`, messages: [{}] }))
   answer = async ({ cursor }) => ({ conversations: cursor ? [] : many, cursor: '2' })

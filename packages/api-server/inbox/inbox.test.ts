@@ -457,3 +457,35 @@ it('makes a case also where a network tells a comment twice', async () => {
   const { messages } = await at.founder.getCase({ caseId: (await read()).thread.caseId! })
   expect(messages).toHaveLength(2)
 })
+
+it('hears a comment that its network tells only after a later answer', async () => {
+  const { read, reply } = await open('comments')
+  await reply('Yes.', 'c1')
+  expect((await itemOf('comments')).waiting).toBe(false)
+  const [post] = zernio.inbox.commentedPosts
+  const [asked] = post!.comments
+  const createdAt = new Date(Date.parse(asked!.createdTime) + 1000).toISOString()
+  clock = HOUR
+  post!.comments.push({
+    ...asked!,
+    id: 'c2',
+    message: 'The crane is broken!',
+    createdTime: createdAt,
+    replies: [],
+  })
+  expect((await itemOf('comments')).waiting).toBe(true)
+  expect((await read()).thread.state).toBe('open')
+})
+
+it('names in a case who complains, not who commented last', async () => {
+  const [post] = zernio.inbox.commentedPosts
+  const [asked] = post!.comments
+  const from = { ...asked!.from, name: 'Eva', username: 'eva' }
+  post!.comments.push({ ...asked!, id: 'c2', message: 'Nice!', from, replies: [] })
+  const { threadId, read } = await open('comments')
+  await at.founder.makeInboxCase({ ...own, input: { threadId, commentId: 'c1' } })
+  expect(await at.founder.getCase({ caseId: (await read()).thread.caseId! })).toMatchObject({
+    customerRef: 'Per Holm',
+    title: 'Is there room for two boats side by side?',
+  })
+})

@@ -13,11 +13,13 @@ import type { Means } from '../means.ts'
 import { Refusal } from '../refusal.ts'
 import { type OpenPublishing, requirePublishing } from '../social/publishing.ts'
 import type { Store, Touch } from '../store/store.ts'
+import { answersSince, withAnswers } from './answers.ts'
 import { stillHidden } from './hide-comment.ts'
 import type { InboxKind } from './records.ts'
 import {
   draftOf,
   findThread,
+  heardLate,
   type Listed,
   lastThere,
   listedOf,
@@ -69,15 +71,20 @@ export function keepThread(
   const readAs = words ? tellingOf(listed) : known && listedOf(known).readAs
   store.run('UPDATE inbox_threads SET listed = ? WHERE id = ?', JSON.stringify({ ...listed, readAs }), id)
   if (!words || words.kind === 'mention') return id
-  const before = known && wordsOf(known)
-  const isLate = words.kind === 'comments' && before?.kind === 'comments'
-  writeWords(
-    store,
-    id,
-    isLate ? { ...words, comments: stillHidden(words.comments, before.comments, store.now()) } : words,
-  )
+  writeWords(store, id, known ? withKnown(store, known, words) : words)
   if (known) followWords(store, touch, findThread(store, workspaceId, id), words)
   return id
+}
+
+/** What networks tell late of comments doesn't undo what is known here, and is heard all the same. */
+function withKnown(store: Store, row: ThreadRow, words: Words & { kind: 'conversation' | 'comments' }) {
+  const before = wordsOf(row)
+  if (words.kind !== 'comments' || before.kind !== 'comments') return words
+  const now = store.now()
+  const answers = answersSince(store, row.workspace_id).get(row.id) ?? []
+  const seen = withAnswers(before, answers, now)
+  const comments = stillHidden(words.comments, before.comments, now)
+  return { ...words, comments: seen.kind === 'comments' ? heardLate(comments, seen.comments, now) : comments }
 }
 
 /** What was made of a thread follows what is said there. */

@@ -94,14 +94,33 @@ function writerOf(row: ThreadRow, commentId?: string): { name: string; handle: s
   return { name: nameOf(comment), handle: comment.authorHandle, text: comment.text }
 }
 
+/** The one who wrote a message, or all who commented: nobody can tell from outside who of them complains. */
+function everybodyIn(row: ThreadRow): string {
+  const { name } = writerOf(row)
+  const words = wordsOf(row)
+  if (words.kind !== 'comments') return name
+  const theirs = everyComment(words.comments).filter(({ own, hidden }) => !own && !hidden)
+  return cut([...new Set(theirs.map(nameOf))].join(', '), 200) || name
+}
+
 export const makeInboxCase = inWorkspace
-  .input(z.object({ input: z.object({ threadId }) }))
+  .input(
+    z.object({
+      input: z.object({
+        threadId,
+        /** Whose complaint it is; that of everybody who commented when left out. */
+        commentId: madeId.optional(),
+      }),
+    }),
+  )
   .mutation(({ ctx: { store, workspace }, input: { input } }): void =>
     store.write(touch => {
       const row = findThread(store, workspace.id, input.threadId)
       if (row.case_id) return
-      const { platform, text } = listedOf(row)
-      const { name } = writerOf(row)
+      const { platform, text: post } = listedOf(row)
+      const { text, name } = input.commentId
+        ? writerOf(row, input.commentId)
+        : { text: post, name: everybodyIn(row) }
       const reported = {
         title: cut(text, 200) || `${name} on ${socialPlatformName(platform)}`,
         customerRef: name,

@@ -135,11 +135,34 @@ export function lastWord(listed: Listed, words: Words): LastWord {
   if (words.kind === 'mention') return { at, who, text, isOurs: false }
   // A comment that was hidden asks nothing any more.
   const [newest] = everyComment(words.comments)
-    .filter(one => one.createdAt && !one.hidden)
-    .sort((one, other) => Date.parse(other.createdAt!) - Date.parse(one.createdAt!))
+    .filter(one => heardAt(one) && !one.hidden)
+    .sort((one, other) => Date.parse(heardAt(other)!) - Date.parse(heardAt(one)!))
   return newest
-    ? { at: newest.createdAt!, who: nameOf(newest), text: newest.text, isOurs: newest.own }
+    ? { at: heardAt(newest)!, who: nameOf(newest), text: newest.text, isOurs: newest.own }
     : { at, who, text, isOurs: true }
+}
+
+const heardAt = ({ heardAt, createdAt }: NetworkComment) => heardAt ?? createdAt
+
+/** What somebody wrote before the last word, and nobody saw or answered yet, is new now. */
+export function heardLate(
+  read: readonly NetworkComment[],
+  known: readonly NetworkComment[],
+  now: Date,
+): NetworkComment[] {
+  const before = new Map(everyComment(known).map(one => [one.id, one]))
+  const last = Math.max(...[...before.values()].map(one => Date.parse(heardAt(one) ?? '') || 0))
+  const hear = (one: NetworkComment): NetworkComment => {
+    const isLate =
+      !before.has(one.id) &&
+      !one.own &&
+      !one.replies.some(({ own }) => own) &&
+      one.createdAt !== null &&
+      Date.parse(one.createdAt) <= last
+    const heardAt = isLate ? now.toISOString() : before.get(one.id)?.heardAt
+    return { ...one, ...(heardAt && { heardAt }), replies: one.replies.map(hear) }
+  }
+  return read.map(hear)
 }
 
 export const nameOf = ({ authorName, authorHandle }: Pick<NetworkComment, 'authorName' | 'authorHandle'>) =>

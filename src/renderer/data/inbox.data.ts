@@ -118,7 +118,8 @@ export function useInboxActions(threadId: string) {
     discard: () => act.mutate(() => discarding.mutateAsync(given())),
     hide: (commentId: string) => act.mutate(() => hiding.mutateAsync(given({ commentId }))),
     setState: (state: 'open' | 'done') => act.mutate(() => sorting.mutateAsync(given({ state }))),
-    makeCase: () => act.mutate(() => reporting.mutateAsync(given())),
+    /** Of who wrote this comment, where one is named. */
+    makeCase: (who: { commentId?: string }) => act.mutate(() => reporting.mutateAsync(given(who))),
     /** Without a lead, one is made of whoever wrote, or wrote this comment. */
     attachLead: (who: { leadId?: string; commentId?: string }) =>
       act.mutate(() => attaching.mutateAsync(given(who))),

@@ -71,6 +71,14 @@ export function supportToolsOf(tools: Tool[]): {
 
 const MOST_MESSAGES = 1000
 
+const SIDES = new Set(['customer', 'support'])
+
+/** However it is written. */
+function sideOf(author: string): string {
+  const side = author.trim().toLowerCase()
+  return SIDES.has(side) ? side : author
+}
+
 /** One endless conversation must not keep all others out. */
 const latestOf = <Message extends { at: string }>(messages: Message[]) =>
   messages.length > MOST_MESSAGES
@@ -111,13 +119,23 @@ const conversationSchema = z.object({
     .array(
       z.object({
         id: z.string().min(1).max(200),
-        author: text(40),
+        author: text(40).transform(sideOf),
         content: text(100_000),
         at: z.iso
           .datetime({ offset: true, error: 'must be a time such as 2026-01-05T09:00:00Z' })
           .transform(at => new Date(at).toISOString()),
       }),
     )
+    .superRefine((messages, { addIssue }) => {
+      // Other names are those of the company's own people, unless nobody is the customer.
+      const odd = messages.findIndex(({ author }) => !SIDES.has(author))
+      if (odd >= 0 && !messages.some(({ author }) => author === 'customer'))
+        addIssue({
+          code: 'custom',
+          path: [odd, 'author'],
+          message: 'must be customer, or support for your own people',
+        })
+    })
     .transform(latestOf),
 })
 type Told = z.output<typeof conversationSchema>

@@ -200,6 +200,8 @@ export interface NetworkComment {
   hidden: boolean
   /** When the founder hid it from here. */
   hiddenAt?: string | undefined
+  /** When it was first seen here, where its network told it late. */
+  heardAt?: string | undefined
   text: string
   canReply: boolean
   canHide: boolean

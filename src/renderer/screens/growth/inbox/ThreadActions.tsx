@@ -20,6 +20,7 @@ export function ThreadActions({
   target,
 }: ThreadActionsProps) {
   const { data } = useSales()
+  const named = target ? { commentId: target } : {}
   const leads = (data?.leads ?? []).filter(lead => !lead.archived).slice(0, MOST)
   return (
     <>
@@ -29,7 +30,7 @@ export function ThreadActions({
       {caseId ? (
         <LinkButton to={`/operations/cases/${caseId}`}>Open the case</LinkButton>
       ) : (
-        <Button disabled={busy} onClick={makeCase}>
+        <Button disabled={busy} onClick={() => makeCase(named)}>
           Make a case
         </Button>
       )}
@@ -47,7 +48,7 @@ export function ThreadActions({
               onChange={leadId => attachLead({ leadId })}
             />
           )}
-          <Button disabled={busy} onClick={() => attachLead(target ? { commentId: target } : {})}>
+          <Button disabled={busy} onClick={() => attachLead(named)}>
             New lead
           </Button>
         </>
