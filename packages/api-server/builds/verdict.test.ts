@@ -132,19 +132,19 @@ it.each([
   ['Stopped', 'after'],
   ['AwaitingInput', 'before'],
   ['AwaitingInput', 'after'],
+  ['AwaitingInput', 'heard at once'],
 ])('starts no agent that is %s for the end of its Build, whether that was %s', async (status, when) => {
   await rest()
   sessionId = await at.build()
   await at.founder.steerMission({ sessionId: at.missionId, content: 'And July?' })
   await at.use('await_reply', {})
-  if (when === 'before') await at.agent.ends(sessionId)
+  if (when !== 'after') await at.agent.ends(sessionId)
+  if (when === 'heard at once') await heardBy(at.missionId)
   if (status === 'Stopped') await at.founder.stopMission({ sessionId: at.missionId })
   else await at.agent.ends(at.missionId)
   if (when === 'after') await at.agent.ends(sessionId)
   expect((await at.mission()).run?.status).toBe(status)
   await at.founder.steerMission({ sessionId: at.missionId, content: 'Forty' })
-  expect((await heardBy(at.missionId)).slice(-2)).toEqual([
-    expect.stringContaining('Build finished'),
-    'Forty',
-  ])
+  const told = when === 'heard at once' ? [] : [expect.stringContaining('Build finished')]
+  expect((await heardBy(at.missionId)).slice(-1 - told.length)).toEqual([...told, 'Forty'])
 })

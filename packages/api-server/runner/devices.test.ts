@@ -267,3 +267,28 @@ it('looks again for an agent tool that was missing', async () => {
   now = new Date(now.getTime() + 60_000)
   expect(await runtimes()).toMatchObject({ claude: true, default: { engine: 'claude' } })
 })
+
+it('tells the device that draws a design now, though the one before it is back with the same', async () => {
+  const mac = await working()
+  const design = async () => {
+    const { links } = await client().getMission.query({ sessionId })
+    return links.find(({ kind }) => kind === 'design_request')
+  }
+  const isDrawn = () => until(async () => (await design())?.metadata.status === 'running')
+  const input = { title: 'Board', prompt: 'Calm' }
+  await client().callRunnerTool.mutate({ executionId: run, callId: 'c', name: 'request_design', input })
+  await isDrawn()
+  const { ref: jobId } = (await design())!
+  mac.disconnect()
+  const lost = { executionId: jobId, outcome: { kind: 'failed', message: 'Asleep.' } } as const
+  await client().answerRunnerWork.mutate(lost)
+  const air = await connectAs({ deviceId: 'air' })
+  await client().retryInitiativeDesign.mutate({ jobId })
+  await isDrawn()
+  const back = await connectAs({ running: [run, jobId] })
+  await until(() => back.kinds().includes('cancel'))
+  await client().answerRunnerWork.mutate({ ...lost, deviceId: 'mac' })
+  expect((await design())?.metadata.status).toBe('running')
+  await client().closeMission.mutate({ sessionId })
+  await until(() => air.kinds().includes('cancel'))
+})

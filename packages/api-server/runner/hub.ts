@@ -69,7 +69,11 @@ export class RunnerHub implements Runners {
       yield { kind: 'connected' } as RunnerItem
       this.#giveUp(accountId, info.deviceId, device.inHand)
       const isQuestion = (id: string) => this.#questions.isOpen(id)
-      for (const missed of missedSignals(this.#store, device, has.asking, isQuestion)) device.send(missed)
+      for (const missed of missedSignals(this.#store, device, has.asking, isQuestion)) {
+        device.send(missed)
+        // Another one may be at it by now, and hears what becomes of it.
+        if (missed.kind === 'cancel') device.inHand.delete(missed.executionId)
+      }
       this.#offerAll(accountId)
       attempt(() => takeUpAgain(this.#store, accountId, info))
       yield* items
@@ -104,8 +108,11 @@ export class RunnerHub implements Runners {
     this.#devices.find(accountId, deviceId)?.inHand.add(executionId)
   }
 
-  ended(accountId: string, executionId: string) {
-    this.#devices.holder(accountId, executionId)?.inHand.delete(executionId)
+  ended(accountId: string, executionId: string, deviceId?: string) {
+    const device = deviceId
+      ? this.#devices.find(accountId, deviceId)
+      : this.#devices.holder(accountId, executionId)
+    device?.inHand.delete(executionId)
   }
 
   signal(accountId: string, signal: RunnerSignal) {

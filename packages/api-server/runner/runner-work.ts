@@ -77,9 +77,9 @@ export const answerRunnerWork = signedIn
   .input(z.object({ executionId: work, outcome, deviceId: madeId.optional() }))
   .mutation(({ ctx: { store, runners, account }, input: { executionId, outcome, deviceId } }): void => {
     if (runners.answer(account.id, executionId, outcome)) return
+    runners.ended(account.id, executionId, deviceId)
     const { work, row } = findWork(store, account.id, executionId)
     // It was given up while that device was away, and another one is at it.
-    if (deviceId && row.device_id && row.device_id !== deviceId) return
-    runners.ended(account.id, executionId)
-    work.ended(store, executionId, outcome)
+    const isElsewhere = deviceId && row.device_id && row.device_id !== deviceId
+    if (!isElsewhere) work.ended(store, executionId, outcome)
   })
