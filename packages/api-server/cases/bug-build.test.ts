@@ -53,6 +53,19 @@ async function investigate(title: string, ...diagnoses: Diagnosis[]) {
 
 /** Answers what the agent found, as the case tells it at that moment. */
 async function look(conversation: string, title: string, ...diagnoses: Diagnosis[]) {
+  return lookAgain({ conversation, title }, ...diagnoses)
+}
+
+interface Seen {
+  conversation: string
+  title: string
+  /** As the agent names the work that it goes on with. */
+  workItemId?: string | null
+  workingDirectory?: string
+}
+
+async function lookAgain({ conversation, ...work }: Seen, ...diagnoses: Diagnosis[]) {
+  const { title } = work
   desk.writes(conversation, title, { subject: conversation })
   const connectionId = (await founder.getCxConnection(own))!.id
   await founder.syncCxConnection({ ...own, connectionId })
@@ -76,7 +89,7 @@ async function look(conversation: string, title: string, ...diagnoses: Diagnosis
         disposition: 'needs_work',
         verification: { status: 'verified' },
         diagnosis,
-        productWork: { title, description: `As of ${diagnosis}.`, acceptanceCriteria: 'No doubles.' },
+        productWork: { ...work, description: `As of ${diagnosis}.`, acceptanceCriteria: 'No doubles.' },
       },
     })
   await founder.answerRunnerWork({ executionId, outcome: { kind: 'completed' } })
@@ -164,10 +177,12 @@ it('tells in the case what became of the Build, and proposes a rejected one agai
     const { id: actionId, actionHash } = row as { id: string; actionHash: string }
     await founder.decideAction({ actionId, decision, expectedActionHash: actionHash })
   }
-  const { found } = await look('Ida', 'Harbour', 'verified_bug')
+  const { found, productWorkItem } = await look('Ida', 'Harbour', 'verified_bug')
   await decide('reject')
   expect(await found()).toMatchObject({ bugBuild: { state: 'failed', note: 'You rejected it.' } })
-  expect((await look('Ida', 'Harbour', 'verified_bug')).bugBuild).toMatchObject({ state: 'proposed' })
+  const again = { conversation: 'Ida', title: 'The harbour.', workItemId: productWorkItem!.id }
+  expect((await lookAgain(again, 'verified_bug')).bugBuild).toMatchObject({ state: 'proposed' })
+  expect(await founder.listWorkItems(own)).toHaveLength(1)
   await decide('approve')
   const { bugBuild } = await found()
   expect(bugBuild).toEqual({ state: 'started', route: expect.stringMatching(/^\/build\//) })
@@ -176,4 +191,32 @@ it('tells in the case what became of the Build, and proposes a rejected one agai
   // The same again, after it was mended, is new work.
   await look('Ida', 'Harbour', 'verified_bug')
   expect(await founder.listWorkItems(own)).toHaveLength(2)
+})
+
+it('starts no second Build of a bug that is being mended, whatever the agent calls it now', async () => {
+  await addFolder()
+  await allowBuilds(3)
+  const first = await look('Ida', 'Doubled berths', 'verified_bug')
+  expect(first.bugBuild).toMatchObject({ state: 'started' })
+  // It didn't say whether it is the same: the founder does.
+  expect(await look('Ida', 'Doubled berths.', 'verified_bug')).toMatchObject({
+    bugBuild: { state: 'proposed' },
+  })
+  const same = { conversation: 'Ida', title: 'Berths', workItemId: first.productWorkItem!.id }
+  expect(await lookAgain(same, 'verified_bug')).toMatchObject({
+    productWorkItem: { id: same.workItemId, title: 'Doubled berths' },
+    bugBuild: first.bugBuild,
+  })
+  const other = { conversation: 'Ida', title: 'Doubled berths', workItemId: null }
+  expect(await lookAgain(other, 'verified_bug')).toMatchObject({ bugBuild: { state: 'started' } })
+})
+
+it('builds in the folder of the product that has the bug, and asks where nobody said which', async () => {
+  await founder.startWorkspaceSetup({ ...own, workingDirectories: ['/code/harbour', '/code/shop'] })
+  await allowBuilds(3)
+  expect(await investigate('Berths', 'verified_bug')).toMatchObject({ state: 'proposed' })
+  const seen = { conversation: 'Till', title: 'Till', workingDirectory: '/code/shop' }
+  const { route } = (await lookAgain(seen, 'verified_bug')).bugBuild!
+  const build = await founder.getBuildSession({ sessionId: route!.split('/').at(-1)! })
+  expect(build.workingDirectory).toBe('/code/shop')
 })

@@ -76,17 +76,22 @@ interface Bug {
   conversation: ConversationRow
   item: WorkRow
   allowance: Allowance | null
+  /** Where the agent found it. */
+  workingDirectory: string | undefined
 }
 
 export function buildBug(
   services: Services,
   accountId: string,
   touch: Touch,
-  { conversation, item, allowance }: Bug,
+  { conversation, item, allowance, workingDirectory: found }: Bug,
 ): BugBuild {
   const { store } = services
   const { title, description, outcome, acceptanceCriteria } = documentOf(item)
-  const [workingDirectory = null] = workingDirectoriesOf(store, item.workspace_id)
+  const folders = workingDirectoriesOf(store, item.workspace_id)
+  if (found && !folders.includes(found))
+    throw new Refusal('BAD_REQUEST', `The company’s folders are: ${folders.join(', ') || 'none'}.`)
+  const workingDirectory = found ?? folders[0] ?? null
   const place = { workspaceId: item.workspace_id, missionId: null }
   const brief = { workItemId: item.id, title, description, outcome, acceptanceCriteria, workingDirectory }
   const { id: actionId, actionHash } = propose(services, touch, place, startBuildAction, brief)
@@ -99,6 +104,8 @@ export function buildBug(
   if (!allowance) return proposed()
   if (allowance.left <= 0) return proposed(`Today’s limit is reached: ${allowance.dailyLimit}.`)
   if (!workingDirectory) return proposed('The workspace has no working folder yet.')
+  if (!found && folders.length > 1)
+    return proposed('The company has several working folders. Look whether it is the right one.')
   try {
     decide(services, accountId, { actionId, decision: 'approve', expectedActionHash: actionHash })
   } catch (cause) {

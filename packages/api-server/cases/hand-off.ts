@@ -4,33 +4,58 @@ import type { Services } from '../context.ts'
 import type { ConversationRow } from '../conversations/conversation.ts'
 import { Refusal } from '../refusal.ts'
 import type { Touch } from '../store/store.ts'
+import type { RunRow } from '../turns/run.ts'
 import { saveWork } from '../work/save-work.ts'
 import { documentOf, findWorkRow } from '../work/work-rows.ts'
 import { bugBuildOf, bugBuildsOf, buildBug, PULL_REQUEST } from './bug-build.ts'
 import { type CaseRow, nameOfCase } from './case.ts'
 import { openWorkOf } from './open-work.ts'
-import type { CaseFinding } from './records.ts'
+import type { CaseFinding, TriageDigest } from './records.ts'
 
 interface HandedOff {
   row: CaseRow
   /** The investigation. */
   conversation: ConversationRow
-  work: { title: string; description: string; acceptanceCriteria: string }
+  run: RunRow
+  work: {
+    /** Null for another problem than those that are being worked on. */
+    workItemId?: string | null | undefined
+    title: string
+    description: string
+    acceptanceCriteria: string
+    workingDirectory?: string | undefined
+  }
   diagnosis: string | undefined
+}
+
+/** A report that is saved again, better, is about the same work. */
+function reportedIn(run: RunRow, { triage }: CaseRow) {
+  const told = triage ? (JSON.parse(triage) as TriageDigest) : null
+  return told?.automationRunId === run.id ? told.groups?.[0]?.productWorkItem?.id : undefined
 }
 
 type Told = Pick<CaseFinding, 'productWorkItem' | 'productHandoffError' | 'bugBuild'>
 
 export function handOff(services: Services, accountId: string, touch: Touch, found: HandedOff): Told {
   const { store } = services
-  const { row, conversation, work } = found
+  const { row, conversation, run } = found
+  const { workItemId, workingDirectory, ...work } = found.work
   const isBug = found.diagnosis === 'verified_bug'
   // A second look at the same problem goes on with the work of the first, and with its Build.
-  const earlier = openWorkOf(store, row).find(({ title }) => title === work.title)?.row
+  const open = openWorkOf(store, row)
+  const named = workItemId === undefined ? reportedIn(run, row) : workItemId
+  const earlier = open.find(one => one.row.id === named)?.row
+  if (workItemId && !earlier)
+    throw new Refusal('BAD_REQUEST', 'This is no open work of the case. Leave workItemId out for new work.')
   const build = earlier && bugBuildOf(store, earlier)
   if (earlier && (!isBug || build?.isOpen))
-    return { productWorkItem: { id: earlier.id, title: work.title }, ...(build && { bugBuild: build.told }) }
-  const allowance = isBug ? bugBuildsOf(store, conversation) : null
+    return {
+      productWorkItem: { id: earlier.id, title: documentOf(earlier).title },
+      ...(build && { bugBuild: build.told }),
+    }
+  // Where nobody said whether it is a bug that is being worked on, the founder is asked.
+  const isNew = workItemId === null || !open.length
+  const allowance = isBug && (earlier || isNew) ? bugBuildsOf(store, conversation) : null
   const id = earlier?.id ?? randomUUID()
   try {
     // Words that somebody changed since are theirs.
@@ -54,6 +79,8 @@ export function handOff(services: Services, accountId: string, touch: Touch, fou
   const item = findWorkRow(store, row.workspace_id, id)!
   return {
     productWorkItem: { id, title: documentOf(item).title },
-    ...(isBug && { bugBuild: buildBug(services, accountId, touch, { conversation, item, allowance }) }),
+    ...(isBug && {
+      bugBuild: buildBug(services, accountId, touch, { conversation, item, allowance, workingDirectory }),
+    }),
   }
 }

@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { agentTool } from '../host-tools/agent-tool.ts'
 import { Refusal } from '../refusal.ts'
+import { idOf } from '../store/record-id.ts'
 import { findCase } from './case.ts'
 import { addCaseEvent } from './case-events.ts'
 import { caseRead } from './case-situation.ts'
@@ -9,10 +10,6 @@ import { caseOf } from './investigation.ts'
 import type { CaseFinding, TriageDigest } from './records.ts'
 
 const words = (longest: number) => z.string().trim().min(1).max(longest)
-
-const productTitle = words(160).describe(
-  'To go on with work that came of this case before, exactly its title. Another problem is work of its own.',
-)
 
 const finding = z.object({
   summary: words(2000).describe('What happened and why, for the founder: two or three sentences.'),
@@ -40,7 +37,20 @@ const finding = z.object({
     .describe('When to look at the case again, and for what.'),
   diagnosis: z.enum(['suspected_bug', 'verified_bug']).optional(),
   productWork: z
-    .object({ title: productTitle, description: words(20_000), acceptanceCriteria: words(20_000) })
+    .object({
+      workItemId: idOf('work_items')
+        .nullish()
+        .describe(
+          'To go on with work that came of this case before, its id; null for another problem, which is work of its own.',
+        ),
+      title: words(160),
+      description: words(20_000),
+      acceptanceCriteria: words(20_000),
+      workingDirectory: z
+        .string()
+        .optional()
+        .describe('The folder of the product that it is about, as the case lists them.'),
+    })
     .optional()
     .describe('What the product should change so that no customer has to write this again.'),
 })
@@ -83,6 +93,7 @@ export const reportCase = agentTool({
         handOff(services, accountId, touch, {
           row,
           conversation,
+          run,
           work: given.productWork,
           diagnosis: given.diagnosis,
         })),
@@ -106,6 +117,7 @@ export const reportCase = agentTool({
       say({ kind: 'decision', body: given.waitFor.note, metadata: { kind: 'wait', on: given.waitFor.on } })
     if (given.reply && isVerified)
       say({ kind: 'suggestion', body: given.reply, metadata: { runId: run.id, answers: upTo ?? null } })
-    return { saved: true, replyOffered: Boolean(given.reply) && isVerified }
+    const { productWorkItem } = group
+    return { saved: true, replyOffered: Boolean(given.reply) && isVerified, productWorkItem }
   },
 })
