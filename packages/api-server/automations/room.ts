@@ -16,6 +16,7 @@ import { keepBrief } from './keep-brief.ts'
 import { restAfter } from './rest.ts'
 import { catchUp } from './schedule.ts'
 import { companySituation } from './situation/company-situation.ts'
+import { decidedSince } from './situation/decided-since.ts'
 import { previousRun } from './situation/previous-run.ts'
 import { startingEvent } from './situation/starting-event.ts'
 import { isAtWork } from './start-run.ts'
@@ -31,6 +32,7 @@ export const automationRoom: Room = {
   situation: [
     companySituation,
     previousRun,
+    decidedSince,
     startingEvent,
     supportNotes,
     caseSituation,

@@ -83,8 +83,13 @@ export async function withSupportSource<Result>(
   known: KnownSource,
   work: (source: SupportSource) => Promise<Result>,
 ): Promise<Result> {
-  if (known.kind === 'company-mcp') return withToolServerSource(services, known.connection, work)
-  // Loaded with the first look into a mailbox: no start should wait for it.
-  const { withMailboxSource } = await import('./mailbox-source.ts')
-  return withMailboxSource(services, known, work)
+  switch (known.kind) {
+    case 'company-mcp':
+      return withToolServerSource(services, known.connection, work)
+    case 'gmail': {
+      // Loaded with the first look into a mailbox: no start should wait for it.
+      const { withMailboxSource } = await import('./mailbox-source.ts')
+      return withMailboxSource(services, known, work)
+    }
+  }
 }

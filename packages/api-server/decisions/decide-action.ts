@@ -75,9 +75,6 @@ export function decide(services: Services, accountId: string, input: Decision): 
         action.id,
       )
       settle(store, touch, action.workspace_id, action.id)
-      // An agent that waits for a reply has this for one.
-      const asker = action.proposer_id ?? action.mission_id
-      if (asker) settle(store, touch, action.workspace_id, asker)
       const executor = services.executors.get(action.type)
       const decision = { services, accountId, action, touch }
       if (input.decision !== 'approve') executor?.declined?.(decision, input.decision)

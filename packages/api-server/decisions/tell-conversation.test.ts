@@ -112,15 +112,33 @@ it('says which of two alike was approved and which rejected, to the founder and 
   )
 })
 
-it.each(['approve', 'reject'] as const)(
-  'takes a decision for the reply that was asked for: %s',
-  async how => {
-    const sessionId = await proposes(await initiative())
-    await at.agent.reports(sessionId, calls('await_reply', {}))
-    await at.agent.ends(sessionId)
-    await decide(how)
-    expect(await at.founder.listNotifications({ workspaceId: at.workspace.id })).toMatchObject({
-      unreadCount: 0,
-    })
-  },
-)
+it.each([
+  ['takes an approval for the reply that was asked for', 'approve', 0],
+  ['goes on waiting for a reply after a rejection, from which no agent goes on', 'reject', 1],
+] as const)('%s', async (_, how, unreadCount) => {
+  const sessionId = await proposes(await initiative())
+  await at.agent.reports(sessionId, calls('await_reply', {}))
+  await at.agent.ends(sessionId)
+  await decide(how)
+  expect(await at.founder.listNotifications({ workspaceId: at.workspace.id })).toMatchObject({
+    unreadCount,
+  })
+})
+
+it('tells the next run of an agent that works by the clock why the founder rejected what it proposed, once', async () => {
+  const first = await proposes(await briefRun())
+  await at.agent.ends(first)
+  const [action] = (await at.founder.listDecisionQueue(own)).filter(row => row.kind === 'action')
+  const { id: actionId, actionHash } = action!
+  const reason = 'We still need it'
+  await at.founder.decideAction({ actionId, decision: 'reject', reason, expectedActionHash: actionHash })
+  const told = []
+  for (const _ of ['next', 'after that']) {
+    const run = await briefRun()
+    const executionId = (await runOf(run)).id
+    const { turn } = await at.founder.claimRunnerWork({ executionId, deviceId: 'sample' })
+    told.push(turn!.situation.includes(`(proposal ${actionId}). ${reason}`))
+    await at.agent.ends(run)
+  }
+  expect(told).toEqual([true, false])
+})
