@@ -230,7 +230,9 @@ it('begins a Build that waited for a task which became part of its own', async (
 })
 
 it('goes on with the approved plan when another one is rejected', async () => {
-  await use('propose_plan', { target: 'Twenty bookings', closeCondition: 'By June', plan })
+  const other = { target: 'Twenty bookings', closeCondition: 'By June', plan }
+  await expect(use('propose_plan', other)).rejects.toThrow('Say in onlyReworded')
+  await use('propose_plan', { ...other, onlyReworded: [] })
   expect((await mission()).stage).toBe('Proposed')
   await decide('approve_initiative_plan', 'reject')
   expect(await mission()).toMatchObject({ stage: 'Executing', outcome: 'Ten bookings' })
@@ -440,7 +442,7 @@ describe('a Build at work', () => {
     const sessionId = await build(prices)
     const told = await situation(sessionId)
     for (const [index, part] of ['Winter prices', 'Summer prices'].entries())
-      expect(told).toContain(`## Tests of “${part}” (task ${tests[index]}, backlog)`)
+      expect(told).toMatch(new RegExp(`## Tests \\(task ${tests[index]}, .*\\)\n\nPart of Prices › ${part} `))
     await changePlan(archive(tests[1]!))
     const { run } = await mission(sessionId)
     const [, dropped] = await at.founder.takeRunnerMessages({ executionId: run!.id })

@@ -74,7 +74,12 @@ export interface SetupItem {
 /** One conversation read whole: an initiative, a discussion or the setup intake. */
 export interface MissionRecord extends MissionIdentity, Told {
   run: CurrentRun | null
-  contract: { target: string; closeCondition: string | null } | null
+  contract: {
+    target: string
+    closeCondition: string | null
+    /** The same promises as plans before this one worded them. */
+    formerly?: { target: string[]; closeCondition: string[] }
+  } | null
   contractApprovedAt: string | null
   nonGoals: string[]
   decisions: LedgerAction[]

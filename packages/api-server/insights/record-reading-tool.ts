@@ -7,13 +7,16 @@ import { checked, notFound, Refusal } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { recordedMetrics } from './recorded-metrics.ts'
+import { sourceName } from './recorded-readings.ts'
 
 const newMetric = metricDefinition
   .pick({ label: true, currency: true, unit: true, goodDirection: true })
   .extend({
     description: z.string().max(4000).describe('What is counted, and what is not.'),
     group: z.string().max(200).default('Company'),
-    format: z.enum(['count', 'currency', 'percentage', 'duration']),
+    format: z
+      .enum(['count', 'currency', 'percentage', 'duration', 'number'])
+      .describe('A count is whole; a rating of 4.6 or 0.4 messages a lead is a number.'),
     aggregation: z
       .enum(['snapshot', 'total', 'average'])
       .describe('How the days of a period come together: the last one, their sum, or their average.'),
@@ -40,8 +43,12 @@ const reading = z.object({
     .min(1)
     .max(300)
     .describe(
-      'Where the number is from, so that it can be found again. Use the name that earlier readings have: numbers of different sources are added.',
+      'Where the number is from, so that it can be found again: the name that earlier readings have, and behind a comma what tells more.',
     ),
+  isNewSource: z
+    .boolean()
+    .default(false)
+    .describe('The metric has readings, and this is another source, whose numbers are added to theirs.'),
   evidenceId: idOf('artifacts').optional().describe('The document that shows it.'),
 })
 
@@ -50,7 +57,7 @@ export const recordReading = agentTool({
   description:
     'Put a business number that you found on record, with where it is from. The founder sees the latest reading of each metric, and observations judge by them. Record only what you read yourself, never an estimate. A total or an average covers its whole day so far, not what came since you last looked: of one source and the same days, only what was recorded last counts, so record a corrected number once more. Record a day without any as 0, and of a share as 0 of 0: a day that isn’t on record is unknown, settles no target, and keeps periods from being compared.',
   input: reading,
-  run({ services: { store }, touch, run }, { metricId, metric, evidenceId, ...read }) {
+  run({ services: { store }, touch, run }, { metricId, metric, evidenceId, isNewSource, ...read }) {
     const workspaceId = run.workspace_id
     if (new Date(read.observedAt) > store.now())
       throw new Refusal('BAD_REQUEST', 'A number can’t have been observed in the future.')
@@ -58,6 +65,7 @@ export const recordReading = agentTool({
     const id = metricId ?? keepMetric(store, workspaceId, metric)
     if (!store.get('SELECT 1 FROM metrics WHERE workspace_id = ? AND id = ?', workspaceId, id))
       throw notFound('metric')
+    if (!isNewSource) requireKnownSource(store, id, read.source)
     const at = store.now().toISOString()
     store.insert('readings', {
       id: randomUUID(),
@@ -79,6 +87,26 @@ export const recordReading = agentTool({
   },
 })
 
+/** One source under two names would count twice. */
+function requireKnownSource(store: Store, metricId: string, source: string) {
+  const known = store
+    .all<{ source: string }>(
+      'SELECT source FROM readings WHERE metric_id = ? GROUP BY source ORDER BY max(rowid) DESC',
+      metricId,
+    )
+    .map(row => row.source)
+  if (known.length && !known.some(one => sourceName(one) === sourceName(source)))
+    throw new Refusal(
+      'BAD_REQUEST',
+      `This metric has numbers from ${known
+        .slice(0, 20)
+        .map(one => `“${one}”`)
+        .join(
+          ', ',
+        )}. Name the source so, or say with isNewSource that “${source}” is another one, whose numbers are added to those.`,
+    )
+}
+
 /** A metric of the same name and currency is that metric; other currencies are never added to it. */
 function keepMetric(
   store: Store,
@@ -94,11 +122,14 @@ function keepMetric(
   )
   const same = known.find(one => one.currency?.toUpperCase() === currency)
   if (same) {
-    const isOther = same.format !== metric.format || (metric.unit && same.unit && same.unit !== metric.unit)
+    const isOther =
+      same.format !== metric.format ||
+      same.aggregation !== metric.aggregation ||
+      (metric.unit && same.unit && same.unit !== metric.unit)
     if (isOther)
       throw new Refusal(
         'BAD_REQUEST',
-        `“${same.label}” is kept as ${[same.format, same.unit].filter(Boolean).join(' in ')}. Give it so, or name another metric.`,
+        `“${same.label}” is kept as ${[same.format, same.unit].filter(Boolean).join(' in ')}, ${same.aggregation}. Give it so, or name another metric.`,
       )
     return same.id
   }

@@ -58,7 +58,7 @@ it('counts a corrected number once, and two sources of one day both', async () =
   const metricId = await record({}, [
     { value: 500, observedAt },
     { value: 50, observedAt },
-    { value: 7, observedAt, source: 'Cash book' },
+    { value: 7, observedAt, source: 'Cash book', isNewSource: true },
   ])
   expect(await readingOf(metricId, week)).toMatchObject({ value: 57 })
 })
@@ -66,7 +66,7 @@ it('counts a corrected number once, and two sources of one day both', async () =
 it('takes a month’s total for that month, not for its last day, and adds none of its days again', async () => {
   const metricId = await record({}, [
     { value: 40, observedAt: '2026-02-10T08:00:00Z' },
-    { value: 7, observedAt: '2026-02-10T08:00:00Z', source: 'Cash book' },
+    { value: 7, observedAt: '2026-02-10T08:00:00Z', source: 'Cash book', isNewSource: true },
     { value: 900, days: 28, observedAt: '2026-02-27T08:00:00Z' },
     { value: 1000, days: 28, observedAt: '2026-02-28T08:00:00Z' },
   ])

@@ -50,17 +50,18 @@ export function readingsWithin(store: Store, metric: MetricDefinition, period: I
     return { row, length, first: daysBetween(from, daysOf(row, period.timezone).to) + 1 - length }
   })
   const kept = new Set<ReadingRow>()
-  const sourcesOfDay = new Map<number, string[]>()
+  const sourcesOfDay = new Map<number, Set<string>>()
   // The longest first, then the latest days, and of the same days what was recorded last.
   covered.sort(
     (one, other) => other.length - one.length || other.first - one.first || other.row.place - one.row.place,
   )
   for (const { row, length, first } of covered) {
     const days = Array.from({ length }, (_, n) => first + n)
-    const isTold = days.some(day => sourcesOfDay.get(day)?.some(source => isSameSource(source, row.source)))
+    const isTold = days.some(day => sourcesOfDay.get(day)?.has(sourceName(row.source)))
     if (first < 0 || isTold) continue
     kept.add(row)
-    for (const day of days) sourcesOfDay.set(day, [...(sourcesOfDay.get(day) ?? []), row.source])
+    for (const day of days)
+      sourcesOfDay.set(day, (sourcesOfDay.get(day) ?? new Set()).add(sourceName(row.source)))
   }
   return rows.filter(row => kept.has(row))
 }
@@ -78,10 +79,5 @@ function recordedWithin(store: Store, metricId: string, { start, end }: InsightP
   )
 }
 
-const wordsOf = (source: string) => new Set(source.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? [source])
-
-/** Agents write "Stripe" today and "Stripe, payout list" tomorrow. */
-function isSameSource(one: string, other: string): boolean {
-  const [fewer, more] = [wordsOf(one), wordsOf(other)].sort((a, b) => a.size - b.size)
-  return [...fewer!].every(word => more!.has(word))
-}
+/** The source itself: what stands behind a comma, as in "Stripe, payout list", says where in it. */
+export const sourceName = (source: string) => source.split(',')[0]!.trim().toLowerCase()

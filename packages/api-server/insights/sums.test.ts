@@ -149,6 +149,7 @@ it('never adds amounts of different currencies, nor one source’s number under 
       metric: metric(currency, 'Income'),
       value,
       source,
+      isNewSource: source === 'Cash book',
       observedAt,
     })),
   )
@@ -192,6 +193,7 @@ it.each([
         metric: { ...metric('EUR', label), aggregation },
         value,
         source,
+        isNewSource: source === 'Phone',
         observedAt: `2026-03-20T${time}:00Z`,
       })),
     )
@@ -200,3 +202,31 @@ it.each([
     )
   },
 )
+
+it('adds the numbers of sources that share a word, and asks before it takes one for another', async () => {
+  const observedAt = '2026-03-02T08:00:00Z'
+  const visits = { metric: metric('EUR', 'Visits'), observedAt }
+  const partner = { ...visits, value: 5, source: 'Partner website' }
+  await record([{ ...visits, value: 12, source: 'Website' }])
+  await expect(record([partner])).rejects.toThrow('has numbers from “Website”')
+  await record([{ ...partner, isNewSource: true }])
+  expect(await at.founder.listLatestReadings(own)).toContainEqual(
+    expect.objectContaining({ metric: 'Visits', value: 17 }),
+  )
+})
+
+it('keeps what is counted in all apart from what was new that day, and a rating as the number that it is', async () => {
+  const customers = { ...metric('EUR', 'Customers'), format: 'count', currency: undefined }
+  const said = { source: 'Till', observedAt: '2026-03-02T08:00:00Z' }
+  await record([{ ...said, metric: { ...customers, aggregation: 'snapshot' }, value: 500 }])
+  const today = { ...said, metric: { ...customers, aggregation: 'total' }, value: 5 }
+  await expect(record([today])).rejects.toThrow('name another metric')
+  const rating = { ...customers, label: 'Rating', format: 'number', aggregation: 'average', unit: 'stars' }
+  await record([{ ...said, metric: rating, value: 4.6 }])
+  expect(await at.founder.listLatestReadings(own)).toEqual(
+    expect.arrayContaining([
+      expect.objectContaining({ metric: 'Customers', value: 500 }),
+      expect.objectContaining({ metric: 'Rating', format: 'number', value: 4.6 }),
+    ]),
+  )
+})

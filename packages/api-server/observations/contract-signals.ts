@@ -15,6 +15,13 @@ export function contractSignals(contract: MissionRecord['contract']): Signal[] {
   ]
 }
 
+/** Whether the plan still makes a promise that was so worded when a measure was set for it. */
+export function isPromised(store: Store, missionId: string, signal: string, words: string): boolean {
+  const contract = contractOf(initiativeOf(store, missionId))
+  const field = signal === 'target' ? 'target' : 'closeCondition'
+  return contract?.[field] === words || !!contract?.formerly?.[field].includes(words)
+}
+
 /** By the id of the signal. */
 export function promisesOf(store: Store, missionId: string | null): Record<string, string> {
   const signals = contractSignals(missionId ? contractOf(initiativeOf(store, missionId)) : null)

@@ -1,7 +1,7 @@
 import type { Measure, ObservationConfig } from '@quorvane/operating-contracts'
 import type { AutomationRow } from '../automations/automation.ts'
 import type { Verdict } from '../initiatives/records.ts'
-import { promisesOf } from '../observations/contract-signals.ts'
+import { isPromised } from '../observations/contract-signals.ts'
 import { latestChecks } from '../observations/next-check.ts'
 import { MISSION, observationOf } from '../observations/observation.ts'
 import { standingOf } from '../observations/standing.ts'
@@ -13,7 +13,6 @@ import type { Store } from '../store/store.ts'
  * ended, or set for a promise that another plan replaced, decides nothing.
  */
 export function measuredVerdict(store: Store, missionId: string): Verdict | null {
-  const promises = promisesOf(store, missionId)
   const statuses = store
     .all<AutomationRow>(`SELECT * FROM automations WHERE ${MISSION} = ?`, missionId)
     .flatMap(row => {
@@ -23,7 +22,7 @@ export function measuredVerdict(store: Store, missionId: string): Verdict | null
       const standing = standingOf(latestChecks(store, row.id), config)
       return measures
         .filter(measure => measure.criterion.kind !== 'none' && measure.role !== 'supporting')
-        .filter(measure => measure.status !== 'ended' && !isOutdated(measure, config, promises))
+        .filter(measure => measure.status !== 'ended' && !isOutdated(store, measure, config))
         .map(({ id, role }) => ({
           role,
           status: standing?.criteria.find(one => one.measureId === id)?.status,
@@ -36,12 +35,8 @@ export function measuredVerdict(store: Store, missionId: string): Verdict | null
 }
 
 /** A measure that is bound to no signal reports on the target. */
-function isOutdated(
-  { signalId }: Measure,
-  { observation }: ObservationConfig,
-  promises: Record<string, string>,
-): boolean {
+function isOutdated(store: Store, { signalId }: Measure, { observation }: ObservationConfig): boolean {
   const signal = signalId ?? 'target'
   const before = observation.promises?.[signal]
-  return before !== undefined && before !== promises[signal]
+  return before !== undefined && !isPromised(store, observation.missionId!, signal, before)
 }

@@ -112,8 +112,14 @@ async function change(id: string, fields: Partial<Measure>) {
   const changed = { ...config, observation: { ...observation, measures } }
   await at.founder.saveObservation({ ...own, id, expectedRevision: observation.revision, config: changed })
 }
-const agree = (missionId: string, target: string) =>
-  agreeOnPlan(at, missionId, { title: target, content: 'So.', target, closeCondition: 'By May' })
+const agree = (missionId: string, target: string, onlyReworded: 'target'[] = []) =>
+  agreeOnPlan(at, missionId, {
+    title: target,
+    content: 'So.',
+    target,
+    closeCondition: 'By May',
+    onlyReworded,
+  })
 
 it.each<[string, (id: string, missionId: string) => Promise<unknown>]>([
   [
@@ -130,6 +136,16 @@ it.each<[string, (id: string, missionId: string) => Promise<unknown>]>([
   await happens(id, sessionId)
   const outcome = await at.founder.resolveMission({ sessionId, verdict: 'met', summary: 'It is over.' })
   expect(outcome).toEqual({ verdict: 'met', overrode: false })
+})
+
+it('lets a measure decide that was set for the same promise in other words', async () => {
+  const { sessionId } = await at.founder.startMission({ ...own, objective: 'Reworded' })
+  await agree(sessionId, 'Ten bookings')
+  await observed(sessionId, [target('outcome', 'not_met')])
+  await agree(sessionId, 'Ten bookings.', ['target'])
+  await agree(sessionId, 'At least ten bookings.', ['target'])
+  const outcome = await at.founder.resolveMission({ sessionId, verdict: 'met', summary: 'It is over.' })
+  expect(outcome).toEqual({ verdict: 'not_met', overrode: true })
 })
 
 it('lets a week of which three days are known decide no verdict', async () => {

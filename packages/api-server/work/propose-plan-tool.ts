@@ -4,11 +4,14 @@ import { nameOf } from '../conversations/conversation.ts'
 import { sha256 } from '../decisions/action-hash.ts'
 import { propose, supersede } from '../decisions/propose.ts'
 import { agentTool } from '../host-tools/agent-tool.ts'
-import { notFound } from '../refusal.ts'
+import { contractOf, initiativeOf } from '../initiatives/own-record.ts'
+import type { MissionRecord } from '../initiatives/records.ts'
+import { notFound, Refusal } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { planTrees } from './plan.ts'
 
+const PROMISES = ['target', 'closeCondition'] as const
 const short = z.string().trim().min(1)
 
 export const proposePlan = agentTool({
@@ -18,6 +21,12 @@ export const proposePlan = agentTool({
   input: z.object({
     target: short.describe('What the initiative is to achieve, in one sentence.'),
     closeCondition: short.describe('When it is over, so that anyone can check it.'),
+    onlyReworded: z
+      .array(z.enum(PROMISES))
+      .optional()
+      .describe(
+        'Where a plan was approved before and these read otherwise now: which of them still promise the same. What is measured goes on for those alone.',
+      ),
     plan: idOf('artifacts').describe('The artifactId of the plan document.'),
     subplans: z
       .array(
@@ -28,7 +37,7 @@ export const proposePlan = agentTool({
       )
       .default([]),
   }),
-  run({ services, touch, conversation }, { target, closeCondition, plan, subplans }) {
+  run({ services, touch, conversation }, { target, closeCondition, onlyReworded, plan, subplans }) {
     const { store } = services
     const { id: missionId, workspace_id: workspaceId } = conversation
     // The brief is what the founder asked for; a plan answers it as it stood then.
@@ -39,7 +48,11 @@ export const proposePlan = agentTool({
     const proposed = propose(services, touch, place, approvePlanAction, {
       initiativeTitle: nameOf(conversation),
       briefStamp,
-      contract: { target, closeCondition },
+      contract: {
+        target,
+        closeCondition,
+        ...formerWords(contractOf(initiativeOf(store, missionId)), { target, closeCondition }, onlyReworded),
+      },
       plans: [
         {
           ...documentAsRead(store, workspaceId, plan),
@@ -60,6 +73,25 @@ export const proposePlan = agentTool({
     return { actionId: proposed.id }
   },
 })
+
+type Promised = Record<(typeof PROMISES)[number], string>
+
+/** A measure that was set for a promise reports on it, however the plan words it by now. */
+function formerWords(before: MissionRecord['contract'], now: Promised, onlyReworded?: (keyof Promised)[]) {
+  if (!before) return {}
+  const changed = PROMISES.filter(one => before[one] && before[one] !== now[one])
+  if (changed.length && !onlyReworded)
+    throw new Refusal(
+      'BAD_REQUEST',
+      `The approved plan promises otherwise: ${changed.map(one => `${one} “${before[one]}”`).join(', ')}. Say in onlyReworded which of them still mean the same; none is [].`,
+    )
+  const wordings = (one: keyof Promised) => {
+    const former = before.formerly?.[one] ?? []
+    if (!changed.includes(one)) return former
+    return onlyReworded!.includes(one) ? [...former, before[one]!] : []
+  }
+  return { formerly: { target: wordings('target'), closeCondition: wordings('closeCondition') } }
+}
 
 interface PlanDocument {
   artifactId: string

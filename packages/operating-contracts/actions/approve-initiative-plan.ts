@@ -23,6 +23,8 @@ const taskTree = z.object({
   tasksHash: z.string(),
 })
 
+const wordings = z.array(z.string()).default([])
+
 export const approvePlanAction = defineAction({
   type: 'approve_initiative_plan',
   risk: 'Write',
@@ -32,7 +34,12 @@ export const approvePlanAction = defineAction({
     initiativeTitle: z.string(),
     /** Names the brief that the plans answer. */
     briefStamp: z.string(),
-    contract: z.object({ target: z.string().min(1), closeCondition: z.string() }),
+    contract: z.object({
+      target: z.string().min(1),
+      closeCondition: z.string(),
+      /** How plans before this one worded the same promises: what was set for those is still true of them. */
+      formerly: z.object({ target: wordings, closeCondition: wordings }).optional(),
+    }),
     plans: z
       .array(planDocument)
       .refine(
