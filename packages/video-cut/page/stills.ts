@@ -14,6 +14,8 @@ const WITHOUT_A_CHOICE = 4
 export async function takeStills(film: Blob, seconds: number[]): Promise<Stills> {
   const video = document.createElement('video')
   video.muted = true
+  // Otherwise the first picture may be black until the film moves.
+  video.preload = 'auto'
   const address = URL.createObjectURL(film)
   try {
     await pictureReady(video, 'loadeddata', () => {

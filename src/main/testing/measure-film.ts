@@ -29,6 +29,15 @@ export async function measureFilm(
   film: Blob,
   atSeconds: number[],
 ): Promise<MeasuredFilm> {
+  return { ...(await lookAtFilm(films, film, atSeconds)), loudness: await loudnessOf(offscreen, film) }
+}
+
+/** One without sound, too. */
+export async function lookAtFilm(
+  films: FilmStudio,
+  film: Blob,
+  atSeconds: number[],
+): Promise<Pick<MeasuredFilm, 'seconds' | 'pictures'>> {
   const { signal } = new AbortController()
   const read = async () => ({ body: film.stream(), type: film.type })
   const seen = (await films.stills('film', atSeconds, { read, signal })) as {
@@ -37,7 +46,6 @@ export async function measureFilm(
   }
   return {
     seconds: seen.durationSeconds,
-    loudness: await loudnessOf(offscreen, film),
     pictures: await Promise.all(seen.pictures.map(({ jpeg }) => lookAt(Buffer.from(jpeg, 'base64')))),
   }
 }

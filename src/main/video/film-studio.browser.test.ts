@@ -6,7 +6,7 @@ import type { FilmMeans, FilmStudio } from '@quorvane/native-runtime'
 import { newVideoDocument, newVideoScene } from '@quorvane/operating-contracts'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { harbourMedia } from '../../../packages/api-server/sample/harbour-clips.ts'
-import { FILM_PATIENCE_MS, measureFilm } from '../testing/measure-film.ts'
+import { FILM_PATIENCE_MS, lookAtFilm, measureFilm } from '../testing/measure-film.ts'
 import { createFilmStudio } from './film-studio.ts'
 
 vi.setConfig({ testTimeout: FILM_PATIENCE_MS })
@@ -59,6 +59,15 @@ test('a cut has the length, picture, captions and sound of its storyboard', asyn
     { width: 432, height: 768, hasCaption: false },
   ])
   for (const { contrast } of measured.pictures) expect(contrast).toBeGreaterThan(10)
+})
+
+test('shows what a film begins with', async () => {
+  for (const { bytes, type } of files.values()) {
+    if (!type.startsWith('video/')) continue
+    const film = new Blob([bytes], { type })
+    const { pictures } = await lookAtFilm(films, film, [0])
+    expect(pictures[0]!.contrast).toBeGreaterThan(10)
+  }
 })
 
 /** As on a busy machine, where the recorder needs seconds to make its encoder ready. */
