@@ -28,6 +28,11 @@ export function wrapCaption(caption: string, width: number, measure: (text: stri
   return lines
 }
 
+const FROM_THE_RIGHT = /[\p{sc=Arabic}\p{sc=Hebrew}\p{sc=Syriac}\p{sc=Thaana}\p{sc=Nko}\p{sc=Adlam}]/u
+
+/** By its first letter, as browsers tell it: a full stop follows the last word, on whichever side that is. */
+const directionOf = (text: string) => (FROM_THE_RIGHT.test(/\p{L}/u.exec(text)?.[0] ?? '') ? 'rtl' : 'ltr')
+
 const SMALLEST = 16
 const LINE = 1.3
 
@@ -67,6 +72,7 @@ export function captionPainter(
     context.fillStyle = 'white'
     context.textAlign = 'center'
     context.textBaseline = 'middle'
+    context.direction = directionOf(caption)
     for (const [index, line] of lines.entries())
       context.fillText(line, width / 2, top + margin + lineHeight * (index + 0.5))
     context.restore()

@@ -5,7 +5,7 @@ import {
   type VideoScene,
 } from '@quorvane/operating-contracts'
 import { describe, expect, it } from 'vitest'
-import { wrapCaption } from './caption.ts'
+import { captionPainter, wrapCaption } from './caption.ts'
 import { containFrame } from './frame.ts'
 import { subtitleTime, videoSubtitles } from './subtitles.ts'
 import { resolveVideoTimeline } from './timeline.ts'
@@ -113,6 +113,25 @@ it('wraps captions at spaces, and words only where they are wider than a line', 
   expect(wrap('ab cdefgh i')).toEqual(['ab', 'cdefg', 'h i'])
   expect(wrap('⛵⛵⛵⛵⛵⛵')).toEqual(['⛵⛵⛵⛵⛵', '⛵'])
   expect(wrapCaption('ab', 0.5, text => text.length)).toEqual(['a', 'b'])
+})
+
+it.each([
+  ['The boats are back.', 'ltr'],
+  ['2027: السفن عادت.', 'rtl'],
+  ['הסירות חזרו.', 'rtl'],
+  ['…', 'ltr'],
+])('ends the sentence of “%s” where its readers do', (caption, direction) => {
+  const drawn: string[] = []
+  const context = {
+    direction: 'inherit',
+    save() {},
+    restore() {},
+    fillRect() {},
+    measureText: (text: string) => ({ width: text.length }),
+    fillText: () => drawn.push(context.direction),
+  }
+  captionPainter(context as unknown as CanvasRenderingContext2D, caption, 720, 1280)()
+  expect(drawn).toEqual([direction])
 })
 
 it('draws a picture whole and centred', () => {
