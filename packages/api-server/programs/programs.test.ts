@@ -255,6 +255,19 @@ it('tells the networks that a cut is generated where an earlier generated film i
     cut => intents.find(({ media }) => media[0]!.mediaId === cut)!.destinations[0]!.settings,
   )
   expect(told.map(({ isAiGenerated }) => isAiGenerated)).toEqual([true, true, false])
+
+  // Another agent that posts such a film says so, too.
+  const { sessionId } = await at.founder.startMission({ ...own, objective: 'Fill the berths' })
+  for (const [nth, mediaId] of cuts.entries()) {
+    const post = { text: `Look ${nth}`, accounts: [{ accountId: 'ig' }], mediaIds: [mediaId], reason: 'New.' }
+    await at.agent.reports(sessionId, calls('propose_social_post', post))
+  }
+  const agents = (await posts()).filter(({ intent }) => intent.text.startsWith('Look'))
+  expect(agents.map(({ intent }) => intent.destinations[0]!.settings.isAiGenerated)).toEqual([
+    true,
+    true,
+    false,
+  ])
 })
 
 it('proposes no second post of a film that the founder took first', async () => {

@@ -1,16 +1,16 @@
 // Once a programme's run has its final cut, the post of it waits for the founder's yes.
-import { defaultPostSettings, publishPostAction } from '@quorvane/operating-contracts'
+import { publishPostAction } from '@quorvane/operating-contracts'
 import type { Services } from '../context.ts'
 import type { ActionRow } from '../decisions/action-row.ts'
 import { replace } from '../decisions/propose.ts'
 import { notify } from '../notifications/notify.ts'
-import { isGeneratedFilm } from '../productions/generated-film.ts'
 import type { CreativeRun } from '../productions/records.ts'
 import { findRun } from '../productions/run.ts'
 import { runRecord } from '../productions/run-record.ts'
 import { Refusal } from '../refusal.ts'
 import { checkWithNetworks, type PostDraft, proposePost, UnfitPost } from '../social/propose-post.ts'
 import { accountsState } from '../social/social-accounts.ts'
+import { usualSettings } from '../social/usual-settings.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { editedOf, findProgram, type ProgramRow } from './program.ts'
 
@@ -114,22 +114,18 @@ const isNo = (cause: unknown, isChecked: boolean): cause is Error =>
 
 function draftOf(store: Store, row: ProgramRow, run: CreativeRun, mediaId: string): PostDraft {
   const { title, destinations } = editedOf(row)
-  const { accounts, connectionId } = accountsState(store, row.workspace_id)
-  // The networks that ask for it are told. A take of its own may have been fetched from fal by hand.
-  const isGenerated = run.attempts.length > 0 || isGeneratedFilm(store, row.workspace_id, mediaId)
+  const { connectionId } = accountsState(store, row.workspace_id)
+  const media = [{ mediaId }]
+  const settingsOn = usualSettings(store, row.workspace_id, media)
   return {
     connectionId: connectionId ?? '',
     text: run.postText ?? run.brief.message,
-    media: [{ mediaId }],
-    destinations: destinations.map(({ accountId }) => {
-      const account = accounts.find(({ id }) => id === accountId)
-      const settings = account ? defaultPostSettings(account) : {}
-      return {
-        accountId,
-        caption: null,
-        settings: { ...settings, ...(isGenerated && 'isAiGenerated' in settings && { isAiGenerated: true }) },
-      }
-    }),
+    media,
+    destinations: destinations.map(({ accountId }) => ({
+      accountId,
+      caption: null,
+      settings: settingsOn(accountId),
+    })),
     time: { kind: 'on_approval' },
     reason: `The program “${title}” produced it.`,
   }

@@ -1,4 +1,4 @@
-import { defaultPostSettings, isPublishable } from '@quorvane/operating-contracts'
+import { isPublishable } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { agentTool } from '../host-tools/agent-tool.ts'
 import { Refusal } from '../refusal.ts'
@@ -7,6 +7,7 @@ import type { Store } from '../store/store.ts'
 import { postRecord, postsOf } from './post.ts'
 import { checkWithNetworks, type PostDraft, proposePost, timeInput, UnfitPost } from './propose-post.ts'
 import { accountsState } from './social-accounts.ts'
+import { usualSettings } from './usual-settings.ts'
 
 const NEWEST = 50
 
@@ -75,20 +76,23 @@ function draftOf(
   workspaceId: string,
   { text, accounts, mediaIds = [], time, reason }: z.output<typeof proposal>,
 ): PostDraft {
-  const state = accountsState(store, workspaceId)
-  if (!state.connectionId)
+  const { connectionId } = accountsState(store, workspaceId)
+  if (!connectionId)
     throw new Refusal(
       'PRECONDITION_FAILED',
       'No social account is connected. Keep the draft in a document, and tell the founder.',
     )
+  const media = mediaIds.map(mediaId => ({ mediaId }))
+  const settingsOn = usualSettings(store, workspaceId, media)
   return {
-    connectionId: state.connectionId,
+    connectionId,
     text,
-    media: mediaIds.map(mediaId => ({ mediaId })),
-    destinations: accounts.map(({ accountId, caption = null }) => {
-      const account = state.accounts.find(({ id }) => id === accountId)
-      return { accountId, caption, settings: account ? defaultPostSettings(account) : {} }
-    }),
+    media,
+    destinations: accounts.map(({ accountId, caption = null }) => ({
+      accountId,
+      caption,
+      settings: settingsOn(accountId),
+    })),
     time: time ?? { kind: 'on_approval' },
     reason,
   }
