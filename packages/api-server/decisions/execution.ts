@@ -245,23 +245,12 @@ export function withdraw(
   return true
 }
 
-/** Takes back what was approved for a conversation and hasn't gone out yet; `where` narrows the actions. */
-export function withdrawQueued(
-  store: Store,
-  touch: Touch,
-  missionId: string,
-  where = 'true',
-  ...values: string[]
-) {
-  const those = `action_id IN (SELECT id FROM actions WHERE mission_id = ? AND ${where})`
-  store.run(
-    `UPDATE executions SET is_unwanted = 1 WHERE state = 'running' AND ${those}`,
-    missionId,
-    ...values,
-  )
+/** Takes back what was approved and hasn't gone out yet; `where` says which actions. */
+export function withdrawQueued(store: Store, touch: Touch, where: string, ...values: string[]) {
+  const those = `action_id IN (SELECT id FROM actions WHERE ${where})`
+  store.run(`UPDATE executions SET is_unwanted = 1 WHERE state = 'running' AND ${those}`, ...values)
   const queued = store.all<{ id: string }>(
     `SELECT id FROM executions WHERE state = 'queued' AND ${those}`,
-    missionId,
     ...values,
   )
   for (const { id } of queued) withdraw(store, touch, id)

@@ -108,7 +108,7 @@ export const stopCreativeRun = seenRun.mutation(({ ctx: { store, workspace }, in
 /** What fal has taken on is paid for and goes on; nothing new begins. */
 export function pauseRun(store: Store, touch: Touch, { id, workspace_id: workspaceId }: CreativeRunRow) {
   changeRun(store, id, { paused: 1 })
-  withdrawQueued(store, touch, id)
+  withdrawQueued(store, touch, 'mission_id = ?', id)
   const turn = openRun(store, id)
   if (turn) endTurn(store, touch, turn.id, { status: 'Stopped', by: 'founder' })
   touch({ workspaceId, entity: 'mission', id })

@@ -2,6 +2,7 @@ import { newVideoScene, type VideoDocument } from '@quorvane/operating-contracts
 import type { TRPCError } from '@trpc/server'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { type Caller, caller } from '../testing/fill-workspace.ts'
+import { paidVideo } from '../testing/requests/films.ts'
 import { startTestServer, type TestServer } from '../testing/test-server.ts'
 
 let server: TestServer
@@ -36,6 +37,22 @@ it('keeps a storyboard whole, with half-typed figures and fields of later versio
   expect(document).toMatchObject({ title: 'Opening', revision: 2, scenes: [scene], season: 'spring' })
   const [summary] = await founder.listVideoProjects({ workspaceSlug })
   expect(summary).toMatchObject({ id: projectId, title: 'Opening', sceneCount: 1, aspectRatio: '9:16' })
+})
+
+it('asks for no yes any more to a paid take whose scene is gone', async () => {
+  const { projectId: studioProjectId, save } = await created()
+  const scenes = [newVideoScene('a', 1), newVideoScene('b', 2)]
+  await save(1, { scenes })
+  for (const { id } of scenes) {
+    const request = { ...paidVideo, title: id, studioProjectId, studioSceneId: id }
+    await founder.proposeMediaGeneration({ workspaceSlug, request })
+  }
+  await save(2, { scenes: scenes.slice(1) })
+  const { generations } = await founder.getVideoProject({ workspaceSlug, projectId: studioProjectId })
+  expect(generations.map(({ request, state }) => [request.title, state])).toEqual([
+    ['b', 'Pending'],
+    ['a', 'Superseded'],
+  ])
 })
 
 it('writes nothing of a save that is stale, ambiguous or names files from elsewhere', async () => {
