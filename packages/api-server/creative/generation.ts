@@ -73,6 +73,9 @@ export function generationsOf(
     })
 }
 
+const UNDER_WAY: CreativeGeneration['state'][] = ['Approved', 'submitting', 'queued', 'running', 'saving']
+export const isUnderWay = ({ state }: Pick<CreativeGeneration, 'state'>) => UNDER_WAY.includes(state)
+
 export const findGeneration = (store: Store, actionId: string) =>
   store.get<GenerationRow>('SELECT * FROM generations WHERE action_id = ?', actionId)
 

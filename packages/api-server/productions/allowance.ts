@@ -6,9 +6,11 @@ import {
   generateMediaAction,
 } from '@quorvane/operating-contracts'
 import { z } from 'zod'
+import type { Services } from '../context.ts'
 import { policyOf } from '../creative/spending.ts'
 import { actionHash } from '../decisions/action-hash.ts'
 import type { ActionRow } from '../decisions/action-row.ts'
+import { decide } from '../decisions/decide-action.ts'
 import { withdrawQueued } from '../decisions/execution.ts'
 import { executor } from '../decisions/executor.ts'
 import { propose, supersede } from '../decisions/propose.ts'
@@ -16,7 +18,7 @@ import { notFound, Refusal } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
-import { costsOf, paidAttempts } from './costs.ts'
+import { usedOf } from './costs.ts'
 import { briefOf, briefVersion, type CreativeRunRow, changeRun, findRun } from './run.ts'
 
 export const hasExpired = (store: Store, { expiresAt }: CreativeAllowance) =>
@@ -83,7 +85,7 @@ export const revokeCreativeAllowance = inWorkspace
       )
       if (!revoked) throw notFound('allowance')
       const { mission_id: runId } = store.get<ActionRow>('SELECT * FROM actions WHERE id = ?', actionId)!
-      withdrawQueued(store, touch, runId!)
+      withdrawQueued(store, touch, 'mission_id = ?', runId!)
       touch({ workspaceId: workspace.id, entity: 'action', id: actionId, missionId: runId })
     }),
   )
@@ -127,8 +129,17 @@ export function beyondAllowance(store: Store, run: CreativeRunRow, take: ActionR
     return `The allowance does not cover ${request.model}.`
   if (references.some(id => !allowance.referenceMediaIds.includes(id)))
     return 'The allowance covers the references of the brief alone.'
-  if (paidAttempts(store, run.id) >= allowance.maxAttempts) return 'The allowed number of videos is used up.'
-  return costsOf(store, run.id).reservedCents + quote.estimatedCostCents > allowance.maxCostCents
+  const used = usedOf(store, run.id, action.id)
+  if (used.videos >= allowance.maxAttempts) return 'The allowed number of videos is used up.'
+  return used.cents + quote.estimatedCostCents > allowance.maxCostCents
     ? 'This would cost more than the allowance has left.'
     : null
 }
+
+/** Lets a take that its run's allowance covers go out, and counts it there. */
+export const approveWithin = (services: Services, ownerId: string, run: CreativeRunRow, take: ActionRow) =>
+  services.store.write(() => {
+    const { id, action_hash: expectedActionHash } = take
+    decide(services, ownerId, { actionId: id, decision: 'approve', expectedActionHash })
+    services.store.insert('allowed_takes', { take_id: id, allowance_id: run.authorization_action_id! })
+  })

@@ -3,11 +3,10 @@ import { z } from 'zod'
 import { proposeGeneration } from '../creative/propose-generation.ts'
 import { policyOf } from '../creative/spending.ts'
 import type { ActionRow } from '../decisions/action-row.ts'
-import { decide } from '../decisions/decide-action.ts'
 import { agentTool } from '../host-tools/agent-tool.ts'
 import { notFound } from '../refusal.ts'
 import { idOf, madeId } from '../store/record-id.ts'
-import { beyondAllowance } from './allowance.ts'
+import { approveWithin, beyondAllowance } from './allowance.ts'
 import { candidatesOf } from './candidates.ts'
 import { runById } from './run.ts'
 import { dropWaitingTake } from './take-of-scene.ts'
@@ -36,7 +35,7 @@ export const generateTakeTool = agentTool({
     if (!document || !scene) throw notFound('scene')
     const place = { workspaceId: run.workspace_id, missionId: run.id }
     dropWaitingTake(store, touch, run.workspace_id, { projectId, sceneId })
-    const { id, actionHash } = proposeGeneration(services, touch, place, {
+    const { id } = proposeGeneration(services, touch, place, {
       ...asked,
       title: `${document.title} — ${scene.title}`.slice(0, 160),
       resolution: '720p',
@@ -50,7 +49,7 @@ export const generateTakeTool = agentTool({
     const reason = beyondAllowance(store, run, take)
     if (reason) return { status: `It waits for the founder. ${reason}`, id }
     // Handed out by the clock, once this call and its approval are on disk.
-    decide(services, accountId, { actionId: id, decision: 'approve', expectedActionHash: actionHash })
+    approveWithin(services, accountId, run, take)
     const { quote } = JSON.parse(take.payload) as PayloadOf<typeof generateMediaAction.type>
     return { status: 'It is being made, within the allowance.', id, costCents: quote.estimatedCostCents }
   },

@@ -1,6 +1,7 @@
 import type { CreativeBrief } from '@quorvane/operating-contracts'
 import { afterAll, beforeAll, expect, it, onTestFinished } from 'vitest'
 import { startClocks } from '../clocks.ts'
+import { conversationById } from '../conversations/conversation.ts'
 import { dispatchQueued } from '../decisions/execution.ts'
 import { harbourMedia } from '../sample/harbour-clips.ts'
 import { keepSampleFile } from '../sample/keep-media.ts'
@@ -9,6 +10,7 @@ import { startFal } from '../testing/fal-stand-in.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
 import { greyPicture } from '../testing/grey-picture.ts'
 import { until } from '../testing/test-server.ts'
+import { givenTo } from '../turns/given/given.ts'
 import type { CreativeRun } from './records.ts'
 import { releaseTakes } from './release-takes.ts'
 import { type RunFacts, runState } from './run-state.ts'
@@ -464,6 +466,43 @@ it('tells its agent once that a take failed, however often the founder looks aga
   await agent.ends(runId)
   await founder.refreshMediaGeneration({ workspaceSlug, actionId: id })
   expect((await run()).state).toBe('needs_attention')
+})
+
+it('allows anew all of an allowance that was renewed', async () => {
+  await dispatchQueued(work.services)
+  await bounded(100_000)
+  const { id, ask, run, runId } = await allowed()
+  expect(await ask()).toBe(WITHIN)
+  await dispatchQueued(work.services)
+  expect(await ask()).toMatch(/would cost more than the allowance has left/)
+  await work.founder.revokeCreativeAllowance({ workspaceSlug: work.workspaceSlug, actionId: id })
+  await allow(runId, run)
+  releaseTakes(work.services)
+  expect((await run()).pendingActions).toEqual([])
+  expect(await ask()).toMatch(/would cost more than the allowance has left/)
+})
+
+it('tells its agent which takes it has asked for, and how each stands', async () => {
+  await dispatchQueued(work.services)
+  await bounded(100_000)
+  const { ask, run, runId } = await allowed()
+  await ask({ durationSeconds: 4 })
+  await dispatchQueued(work.services)
+  await ask({ model: 'seedance-2.0-fast' })
+  const { pendingActions, candidates } = await run()
+  const { services } = work
+  const { situation } = givenTo(services.store, conversationById(services.store, runId))
+  const { takesAskedFor } = JSON.parse(situation.slice(situation.indexOf('{')).split('\n')[0]!)
+  const scene = { projectId: candidates[0]!.id, sceneId: candidates[0]!.document.scenes[0]!.id }
+  expect(takesAskedFor).toEqual([
+    {
+      proposalId: pendingActions[0]!.id,
+      title: 'Dawn — Dawn',
+      ...scene,
+      state: expect.stringContaining('yes'),
+    },
+    { proposalId: expect.any(String), title: 'Dawn — Dawn', ...scene, state: 'is being made' },
+  ])
 })
 
 it('no longer shows an allowance as approved once it has expired, and takes a new one', async () => {

@@ -2,10 +2,9 @@
 import { generateMediaAction } from '@quorvane/operating-contracts'
 import type { Services } from '../context.ts'
 import type { ActionRow } from '../decisions/action-row.ts'
-import { decide } from '../decisions/decide-action.ts'
 import { lookOften } from '../look-often.ts'
 import { Refusal } from '../refusal.ts'
-import { beyondAllowance } from './allowance.ts'
+import { approveWithin, beyondAllowance } from './allowance.ts'
 import { runById } from './run.ts'
 
 export const keepReleasing = (services: Services) =>
@@ -27,10 +26,10 @@ export function releaseTakes(services: Services) {
     generateMediaAction.type,
   )
   for (const take of waiting) {
-    const { id, mission_id: runId, owner_id, action_hash: expectedActionHash } = take
-    if (beyondAllowance(store, runById(store, runId!)!, take)) continue
+    const run = runById(store, take.mission_id!)!
+    if (beyondAllowance(store, run, take)) continue
     try {
-      decide(services, owner_id, { actionId: id, decision: 'approve', expectedActionHash })
+      approveWithin(services, take.owner_id, run, take)
     } catch (cause) {
       // Today's limit may be used up, or fal not connected.
       if (!(cause instanceof Refusal)) throw cause

@@ -1,5 +1,5 @@
 import { allowRunAction, generateMediaAction, type PayloadOf } from '@quorvane/operating-contracts'
-import { generationsOf } from '../creative/generation.ts'
+import { generationsOf, isUnderWay } from '../creative/generation.ts'
 import type { ActionRow } from '../decisions/action-row.ts'
 import type { Store } from '../store/store.ts'
 import { lastReply } from '../turns/last-reply.ts'
@@ -12,8 +12,6 @@ import { rendersOf } from './renders.ts'
 import { openReview, reviewsOf, type SavedReview } from './reviews.ts'
 import { briefOf, briefVersion, type CreativeRunRow } from './run.ts'
 import { runState } from './run-state.ts'
-
-const UNDER_WAY: string[] = ['Approved', 'submitting', 'queued', 'running', 'saving']
 
 export function runRecord(store: Store, row: CreativeRunRow): CreativeRun {
   const { id } = row
@@ -44,7 +42,7 @@ export function runRecord(store: Store, row: CreativeRunRow): CreativeRun {
     isAtWork: openRun(store, id) !== undefined,
     hasFootage: candidates.some(hasFootage),
     waitsForYes: pendingActions.length + pendingAllowances.length > 0,
-    isGenerating: generations.some(generation => UNDER_WAY.includes(generation.state)),
+    isGenerating: generations.some(isUnderWay),
     isRendering: renders.some(({ status }) => status === 'queued' || status === 'running'),
     hasFinalCut: renders.some(
       render => render.status === 'ready' && render.reviewId && isCurrent(render.projectVersionId),

@@ -1,8 +1,10 @@
+import { generationsOf, isUnderWay } from '../creative/generation.ts'
 import { MODELS } from '../creative/models.ts'
 import { policyOf } from '../creative/spending.ts'
 import { mediaOfKinds } from '../media/media-of-kinds.ts'
+import type { Store } from '../store/store.ts'
 import type { GivenSource } from '../turns/given/given-source.ts'
-import { runById } from './run.ts'
+import { type CreativeRunRow, runById } from './run.ts'
 import { runRecord } from './run-record.ts'
 
 /** Where the production stands: everything that its agent decides from. */
@@ -22,7 +24,7 @@ export const productionSituation: GivenSource = (store, { id }) => {
     reviews: run.findings,
     cuts: run.renders,
     postText: run.postText,
-    waitingForTheFounder: run.pendingActions.map(({ request }) => request.title),
+    takesAskedFor: openTakes(store, row),
     costs: run.costs,
     allowance: run.authorizationActionId ? run.authorization?.allowance : null,
     approval: paused ? 'New spending is paused.' : mode,
@@ -41,3 +43,16 @@ export const productionSituation: GivenSource = (store, { id }) => {
     ],
   }
 }
+
+/** Those of which more is to be heard: asked for again, they would be paid twice. */
+const openTakes = (store: Store, { id, workspace_id }: CreativeRunRow) =>
+  generationsOf(store, workspace_id, { runId: id }).flatMap(take => {
+    const stands =
+      take.state === 'Pending'
+        ? 'waits for the founder’s yes'
+        : take.state === 'uncertain'
+          ? 'nobody knows whether it was made; the founder is asked'
+          : isUnderWay(take) && 'is being made'
+    const { title, studioProjectId: projectId, studioSceneId: sceneId } = take.request
+    return stands ? [{ proposalId: take.id, title, projectId, sceneId, state: stands }] : []
+  })

@@ -103,6 +103,7 @@ it('never edits a step that founders’ folders have taken', () => {
     '237854c8ce2d1e84',
     'e58c78c673160404',
     'daf134d05c455360',
+    '3badf30f512e8a5f',
   ])
 })
 

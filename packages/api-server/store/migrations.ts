@@ -972,4 +972,16 @@ export const MIGRATIONS = [
   -- Every code that somebody unknown asks for lets them guess.
   CREATE TABLE codes_to_strangers (email TEXT NOT NULL, asker TEXT NOT NULL, sent_at TEXT NOT NULL);
   `,
+  `
+  -- A take that went out within an allowance is counted there. Of earlier ones their time alone tells it.
+  CREATE TABLE allowed_takes (
+    take_id TEXT PRIMARY KEY REFERENCES actions ON DELETE CASCADE,
+    allowance_id TEXT NOT NULL REFERENCES actions ON DELETE CASCADE
+  );
+  CREATE INDEX takes_of_allowance ON allowed_takes (allowance_id);
+  INSERT INTO allowed_takes SELECT take.id, allowance.id
+    FROM creative_runs r JOIN actions allowance ON allowance.id = r.authorization_action_id
+      JOIN actions take ON take.mission_id = r.id AND take.type = 'generate_media'
+        AND take.decided_at >= allowance.decided_at;
+  `,
 ]
