@@ -159,6 +159,8 @@ async function eventToScreen(server: TestServer, founder: Founder, root: string,
         times.push((await shown) - began)
       }
       clearInterval(others)
+      // Or they would go on by themselves with the device of the next measurement.
+      for (const sessionId of builds) await founder.client.stopMission.mutate({ sessionId })
       report({
         name: `a tool’s event to the screen, ${TURNS} turns at work`,
         value: spread(times),
