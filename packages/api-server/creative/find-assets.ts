@@ -20,14 +20,15 @@ interface Wanted {
   kinds?: readonly AssetKind[]
   /** One of them in its title, description or tag is enough; without any, all are wanted. */
   words?: string[]
-  limit: number
+  /** Left out for all of them. */
+  limit?: number
 }
 
 /** The newest assets of the library that fit. */
 export function findAssets(
   store: Store,
   workspaceId: string,
-  { kinds = ASSET_KINDS, words = [], limit }: Wanted,
+  { kinds = ASSET_KINDS, words = [], limit = -1 }: Wanted,
 ): FoundAsset[] {
   const searched = JSON.stringify(words)
   return store.all<FoundAsset>(

@@ -1,6 +1,7 @@
 import { isPublishable } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { agentTool } from '../host-tools/agent-tool.ts'
+import { GO_ON, partOf } from '../host-tools/list-parts.ts'
 import { Refusal } from '../refusal.ts'
 import { idOf, madeId } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
@@ -14,23 +15,27 @@ const NEWEST = 50
 export const readPostsTool = agentTool({
   name: 'read_social_posts',
   description:
-    'The social accounts to which the company publishes, and its newest posts with where they stand. Read it before you propose a post, so that nothing is said twice.',
+    'The social accounts to which the company publishes, and its posts with where they stand, the newest first. Read it before you propose a post, so that nothing is said twice.',
   readOnly: true,
-  input: z.object({}),
-  run({ services: { store }, conversation: { workspace_id: workspaceId } }) {
+  input: z.object({ after: idOf('social_posts').optional().describe(GO_ON) }),
+  run({ services: { store }, conversation: { workspace_id: workspaceId } }, { after }) {
     const { connected, accounts, selectedIds } = accountsState(store, workspaceId)
+    const { part, ...posts } = partOf(postsOf(store, workspaceId).toReversed(), {
+      idOf: row => row.id,
+      after,
+      most: NEWEST,
+    })
     return {
       connected,
       accounts: accounts
         .filter(account => isPublishable(account) && selectedIds.includes(account.id))
         .map(({ id, label, platform }) => ({ accountId: id, label, platform })),
-      posts: postsOf(store, workspaceId)
-        .slice(-NEWEST)
-        .map(row => {
-          const { status, intent, scheduledAt, approvedAt, destinations } = postRecord(store, row)
-          const accounts = destinations.map(({ label, postUrl, error }) => ({ label, postUrl, error }))
-          return { postId: row.id, status, text: intent.text, scheduledAt, approvedAt, accounts }
-        }),
+      ...posts,
+      posts: part.map(row => {
+        const { status, intent, scheduledAt, approvedAt, destinations } = postRecord(store, row)
+        const accounts = destinations.map(({ label, postUrl, error }) => ({ label, postUrl, error }))
+        return { postId: row.id, status, text: intent.text, scheduledAt, approvedAt, accounts }
+      }),
     }
   },
 })
