@@ -131,15 +131,14 @@ async function longRoom(
     'SELECT id, workspace_id FROM conversations WHERE id = ?',
     sessionId,
   )!
-  // Most calls answer with a few lines, every tenth with a whole file.
-  const output = (call: number) => 'A line of some log file\n'.repeat(call % 10 ? 20 : 2000)
+  const result = 'A line of some log file\n'.repeat(250)
   store.write(() => {
-    for (let call = 0; call < 2000; call++)
+    for (let call = 0; call < 6000; call++)
       addEvent(store, room, {
         type: 'tool_call',
         toolName: 'claude/Bash',
         title: 'Run a command',
-        metadata: { args: { command: 'npm test' }, result: output(call), isError: false },
+        metadata: { args: { command: 'npm test' }, result, isError: false },
       })
   })
   const url = `${address}/trpc/getMission?input=${encodeURIComponent(JSON.stringify({ sessionId }))}`
@@ -153,7 +152,7 @@ async function longRoom(
     times.push(performance.now() - began)
   }
   report({
-    name: 'getMission, a room of 2,000 tool calls',
+    name: 'getMission, a room of 6,000 tool calls',
     // The quickest round is the one that other programs disturbed least.
     value: `${Math.min(...times).toFixed(0)} ms for ${(bytes / 1000).toFixed(0)} kB`,
     aim: '≤ 100 ms',
