@@ -22,7 +22,8 @@ interface Leads {
   goOnAfter?: string
 }
 
-const read = async (tool: string, input: Record<string, unknown>) => (await at.agent.reports(sessionId, calls(tool, input)))[0]
+const read = async (tool: string, input: Record<string, unknown>) =>
+  (await at.agent.reports(sessionId, calls(tool, input)))[0]
 const readLeads = async (input: Record<string, unknown>) => (await read('read_sales', input)) as Leads
 
 it('tells an agent of every lead that is due, also while it settles them', async () => {
