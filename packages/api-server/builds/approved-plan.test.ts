@@ -420,8 +420,8 @@ describe('a Build at work', () => {
     expect(told.map(({ content }) => content)).toEqual([
       'Go',
       `Task changed: Prices (task ${prices}). In euros`,
-      `Task changed: Winter prices (task ${winter}). Half`,
-      expect.stringMatching(/^Task added: Spring \(task .+\)\. A third$/),
+      `Task changed: Prices › Winter prices (task ${winter}). Half`,
+      expect.stringMatching(/^Task added: Prices › Spring \(task .+\)\. A third$/),
     ])
     await at.agent.ends(sessionId)
     await changePlan(update(prices, { title: 'Fares' }))
@@ -446,7 +446,7 @@ describe('a Build at work', () => {
     await changePlan(archive(tests[1]!))
     const { run } = await mission(sessionId)
     const [, dropped] = await at.founder.takeRunnerMessages({ executionId: run!.id })
-    expect(dropped!.content).toBe(`Task dropped: Tests of “Summer prices” (task ${tests[1]})`)
+    expect(dropped!.content).toBe(`Task dropped: Prices › Summer prices › Tests (task ${tests[1]})`)
   })
 
   it('ends its turn in its own words after it gave up its task', async () => {

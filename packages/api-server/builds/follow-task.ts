@@ -11,6 +11,7 @@ import { hasWaitingWords, openRun } from '../turns/speak.ts'
 import { type News, tellAgent } from '../turns/tell-agent.ts'
 import { touchConversation } from '../turns/touch-conversation.ts'
 import { tasksToBuild } from '../work/plan.ts'
+import { taskNames } from '../work/task-words.ts'
 import { isDropped } from '../work/work-rows.ts'
 import { beginFreeBuilds } from './begin-free-builds.ts'
 import { briefOf } from './brief.ts'
@@ -18,7 +19,6 @@ import { IS_OPEN } from './build-status.ts'
 import { openBuildOf, WITH_ABOVE } from './one-at-a-time.ts'
 import { BUILD, BUILDS, type BuildRow, hasEnded, settleBuild } from './own-record.ts'
 import { proposalsToBuild, rewordProposals } from './proposed-builds.ts'
-import { nameInBuild } from './task-name.ts'
 import { forgetTold, noteTold, wasTold } from './told-tasks.ts'
 
 type TaskChange = Happenings['task']['reworded']
@@ -108,8 +108,7 @@ export function place(store: Store, touch: Touch, task: TaskChange) {
   const after = buildsAbove(store, task.after)
   const without = (builds: BuildRow[], others: BuildRow[]) =>
     builds.filter(({ id }) => !others.some(other => other.id === id))
-  const left = { ...task, after: { ...task.after, parentId: task.before.parentId } }
-  for (const build of without(before, after)) tell(store, touch, build, left, LEFT.placed)
+  for (const build of without(before, after)) tell(store, touch, build, task, LEFT.placed)
   takeOn(store, touch, task, without(after, before))
   // Only a task that stands by itself has a Build of its own.
   if (task.after.parentId)
@@ -124,7 +123,7 @@ export function place(store: Store, touch: Touch, task: TaskChange) {
 
 function tell(store: Store, touch: Touch, build: BuildRow, task: Task, { what, text, asksForMore }: Told) {
   if (build.id === task.by) return
-  const about = { kind: 'task' as const, id: task.id, name: nameInBuild(store, build, task.after) }
+  const about = { kind: 'task' as const, id: task.id, name: taskNames(store)(task.id) }
   const goesOn = asksForMore && currentRun(store, build.id)?.status === 'Completed'
   tellAgent(store, touch, build.id, { what, about, text }, { goesOn: goesOn || !!openRun(store, build.id) })
 }

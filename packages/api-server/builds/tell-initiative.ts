@@ -1,4 +1,4 @@
-import { mention } from '../conversations/about.ts'
+import { type About, mention } from '../conversations/about.ts'
 import { type ConversationRow, conversationById, isClosed, nameOf } from '../conversations/conversation.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { shortened } from '../text.ts'
@@ -6,6 +6,7 @@ import { lastRun } from '../turns/current-run.ts'
 import { lastReply } from '../turns/last-reply.ts'
 import { DECISION } from '../turns/speak.ts'
 import { awaitsReply, tellAgent } from '../turns/tell-agent.ts'
+import { taskNames } from '../work/task-words.ts'
 
 const FINISHED = { type: 'build_finished', says: 'Build finished' }
 const FAILED = { type: 'error', says: 'Build failed' }
@@ -26,23 +27,18 @@ export function tellInitiative(store: Store, touch: Touch, build: ConversationRo
  * Lets it go on from what was accepted; unless it did so from the same result, nothing is left to be built, and it didn't
  * ask the founder for the verdict.
  */
-export function tellAccepted(
-  store: Store,
-  touch: Touch,
-  build: ConversationRow,
-  left: { id: string; title: string }[],
-) {
+export function tellAccepted(store: Store, touch: Touch, build: ConversationRow, left: { id: string }[]) {
   const isKnown = toldOf(store, build, [FINISHED, ACCEPTED]).includes(lastRun(store, build.id)?.id ?? null)
   if (isKnown && !left.length && !(build.initiative_id && awaitsReply(store, build.initiative_id))) return
-  const text = (tasks: string[]) =>
+  const text = (names: string[]) =>
     [
-      tasks.length && `Approved meanwhile, and not built yet: ${tasks.join(', ')}`,
+      names.length && `Approved meanwhile, and not built yet: ${names.join(', ')}`,
       !isKnown && lastReply(store, build.id),
     ]
       .filter(Boolean)
       .join('\n\n')
-  const mentioned = left.map(({ id, title }) => mention({ kind: 'task', id, name: title }))
-  tell(store, touch, build, ACCEPTED, text(mentioned), text(left.map(({ title }) => title)))
+  const tasks = left.map(({ id }): About => ({ kind: 'task', id, name: taskNames(store)(id) }))
+  tell(store, touch, build, ACCEPTED, text(tasks.map(mention)), text(tasks.map(({ name }) => name)))
 }
 
 /** The turns whose ends the initiative was told of. */

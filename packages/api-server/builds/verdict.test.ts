@@ -53,7 +53,7 @@ it.each(['nothing like it was built', 'one of its name was built and dropped'])(
     const guide = (await tasksCalled('Guide')).at(-1)!
     expect(guide.document.status).toBe('backlog')
     expect(await statusOf(at.taskId)).toBe('ready')
-    const left = 'Approved meanwhile, and not built yet: Guide'
+    const left = 'Approved meanwhile, and not built yet: Prices › Guide'
     expect((await heardBy(at.missionId)).at(-1)).toContain(`${left} (task ${guide.id})`)
     const { events } = await at.mission()
     expect(events.filter(({ title }) => title === 'Build accepted: Prices')).toMatchObject([

@@ -45,10 +45,9 @@ export function planTrees(store: Store, missionId: string) {
     }))
 }
 
-interface ApprovedTask
-  extends Pick<WorkDocument, 'title' | 'description' | 'outcome' | 'acceptanceCriteria'> {
+interface ApprovedTask {
   id: string
-  parentId: string | null
+  title: string
   status: string
 }
 
@@ -63,9 +62,7 @@ export const tasksToBuild = (store: Store, taskId: string): ApprovedTask[] =>
        UNION SELECT t.id, t.mission_id FROM work_items t JOIN below b ON t.parent_id = b.id
          AND t.mission_id = b.mission_id
          WHERE t.locked = 1 AND t.is_task = 1 AND t.document ->> 'executor' IS NOT 'founder')
-     SELECT t.id, t.parent_id AS parentId, t.status, t.document ->> 'title' AS title,
-       t.document ->> 'description' AS description, t.document ->> 'outcome' AS outcome,
-       t.document ->> 'acceptanceCriteria' AS acceptanceCriteria
+     SELECT t.id, t.status, t.document ->> 'title' AS title
      FROM work_items t JOIN below USING (id) WHERE t.status <> 'cancelled' ORDER BY t.rowid`,
     taskId,
   )

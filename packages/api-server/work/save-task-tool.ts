@@ -5,7 +5,7 @@ import { canonicalJson } from '../decisions/action-hash.ts'
 import { agentTool } from '../host-tools/agent-tool.ts'
 import { rememberLeft, requireKnown } from '../host-tools/known-version.ts'
 import { notFound } from '../refusal.ts'
-import { idOf } from '../store/record-id.ts'
+import { idOf, madeId } from '../store/record-id.ts'
 import { saveWork } from './save-work.ts'
 import { versionOf } from './task-words.ts'
 import { documentOf, findWorkRow } from './work-rows.ts'
@@ -18,10 +18,7 @@ export const saveTask = agentTool({
     'Add a task to the initiative, or change one by its taskId: what it asks for while you plan, and its status, evidence, completionSummary and deviationNote as the work goes on. Evidence is added to what is there. To write over words, name the versionId of the task that you read. Of an approved plan only status, evidence and notes can change; use propose_plan_change for the rest.',
   input: z.object({
     taskId: idOf('work_items').optional(),
-    versionId: z
-      .string()
-      .optional()
-      .describe('As it came with the task that you read, or with your last save.'),
+    versionId: madeId.optional().describe('As it came with the task that you read, or with your last save.'),
     fields: z.strictObject(fields).partial(),
   }),
   run({ services: { store }, touch, conversation }, { taskId, versionId, fields }) {

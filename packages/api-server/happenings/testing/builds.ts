@@ -122,7 +122,7 @@ export const buildCases: CasesOf<typeof buildFollower> = {
       const { events } = await stage.mission(sessionId)
       expect(events.filter(({ type }) => type === 'approval').map(({ title }) => title)).toEqual([
         'Task taken out: Winter prices',
-        'Task added: Winter prices',
+        'Task added: Prices › Winter prices',
       ])
       const signs = await anotherTask(stage, { title: 'Signs' })
       await stage.use('propose_build', { taskId: signs })
