@@ -24,7 +24,7 @@ it('answers who asked, and names everybody else in the thread', async () => {
   await sync()
   expect(await saidTo('ann@example.com')).toEqual([
     ['customer', 'Is a berth free?'],
-    ['You to per@supplier.example', 'Is one free?'],
+    ['Support to per@supplier.example', 'Is one free?'],
     ['Per (per@supplier.example)', 'From Monday.'],
     ['eve@stranger.example', 'Buy a boat!'],
   ])
@@ -67,6 +67,15 @@ it('answers whose subject holds what can’t be seen, with a telephone number co
   await (await answer('Call \u202d+45 12 34\u202c.')).approve()
   expect(made.mailbox.sent).toMatchObject([{ text: 'Call +45 12 34.' }])
   await expect(answer('Ida\u202eerø')).rejects.toThrow('“Ida[U+202E]erø”')
+})
+
+it('takes an answer to the customer’s other address for one', async () => {
+  await use()
+  const asked = comes('1', ann, 'Is a berth free?')
+  const again = comes('1', 'ann@work.example', 'Write to me here.', { answers: asked })
+  comes('1', ada, 'From Monday.', { answers: again, to: 'ann@work.example' })
+  await sync()
+  expect(await waiting()).toEqual([])
 })
 
 it('answers a customer whose program wants answers at the company itself', async () => {

@@ -98,6 +98,7 @@ async function conversationOf(mailbox: Mailbox, talk: Talk): Promise<SourceConve
   const letters = talk.letters.filter(({ by, isBounce }) => by !== 'machine' || isBounce).slice(-LONGEST_TALK)
   const words = await readWords(mailbox, letters)
   const { known, letters: all } = talk
+  const asked = peopleAsked(all, customer)
   const isWhole = !known || all.some(({ id }) => id === known.first)
   return {
     id: talk.id,
@@ -106,7 +107,7 @@ async function conversationOf(mailbox: Mailbox, talk: Talk): Promise<SourceConve
     topic: 'Email',
     status: null,
     messages: letters.map((letter, at) => ({
-      ...writerOf(letter, customer),
+      ...writerOf(letter, customer, asked),
       id: letter.id,
       content: words[at] || 'This letter can’t be shown here. Read it in Gmail.',
       at: letter.at,
@@ -115,15 +116,27 @@ async function conversationOf(mailbox: Mailbox, talk: Talk): Promise<SourceConve
   }
 }
 
-/** Everybody but the customer and the company is named, and so is whom else the company wrote to. */
+/** Whom the company brought in, such as a supplier. Who wrote first by themselves may be the customer at another address. */
+function peopleAsked(letters: Letter[], customer: string): Set<string> {
+  const wrote = new Set([oneAddress(customer)])
+  const asked = new Set<string>()
+  for (const { by, from, to } of letters)
+    if (by === 'us') {
+      for (const address of to.map(oneAddress)) if (!wrote.has(address)) asked.add(address)
+    } else wrote.add(oneAddress(from.address))
+  return asked
+}
+
+/** Everybody but the customer and the company is named, and so is whom else the company asked. */
 function writerOf(
   { by, from, to, isBounce }: Letter,
   customer: string,
+  asked: Set<string>,
 ): Pick<SourceMessage, 'author' | 'writer'> {
   if (isBounce) return { author: 'customer', writer: 'Mail delivery' }
   if (by === 'us') {
-    const isToCustomer = !to.length || to.some(address => isSame(address, customer))
-    return { author: 'support', ...(!isToCustomer && { writer: `You to ${to.join(', ')}` }) }
+    const isAside = to.length > 0 && to.every(address => asked.has(oneAddress(address)))
+    return { author: 'support', ...(isAside && { writer: `Support to ${to.join(', ')}` }) }
   }
   if (isSame(from.address, customer)) return { author: 'customer' }
   return { author: 'customer', writer: from.name ? `${from.name} (${from.address})` : from.address }
