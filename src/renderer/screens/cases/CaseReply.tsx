@@ -74,10 +74,10 @@ export function CaseReply(props: CaseReplyProps) {
         </p>
       )}
       <footer>
+        {customer && !threadId && <span className={styles.to}>To {customer}</span>}
         <span className={styles.count} data-over={text.length > maxLength || undefined}>
           {grouped(text.length)} / {grouped(maxLength)}
         </span>
-        {customer && !threadId && <span className={styles.to}>To {customer}</span>}
         <Button
           disabled={locked || invalid || changed}
           busy={busy === 'save'}
