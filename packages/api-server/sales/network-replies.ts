@@ -7,17 +7,8 @@ import { readInbox, sentenceOf, threadAt } from '../inbox/read-networks.ts'
 import { changeThread, isBehind, listedOf, type ThreadRow, wordsOf } from '../inbox/thread.ts'
 import { findConversation } from '../integrations/zernio/lead-messages.ts'
 import { publishingOf, requirePublishing } from '../social/publishing.ts'
+import type { Said } from './keep-said.ts'
 import type { DirectMessage } from './lead-messenger.ts'
-
-/** As it joins a lead's history. */
-export interface Said {
-  kind: 'reply' | 'sent'
-  messageId: string
-  text: string
-  at: string
-  platform?: string
-  subject?: string
-}
 
 /**
  * What each lead said there, and what the founder answered in the inbox, the oldest first. What a network can't tell now

@@ -39,7 +39,8 @@ export function searched(wanted: string, last: number): Test {
       case 'ALL':
         return () => true
       case 'FROM':
-        return has('from')
+      case 'TO':
+        return has(word.toLowerCase())
       case 'HEADER':
         return has(next().toLowerCase())
     }

@@ -106,6 +106,10 @@ function aboutOf({ kind, subject, platform }: SalesActivity): string | undefined
   return subject || (typeof platform === 'string' ? socialPlatformName(platform) : 'No subject')
 }
 
+/** Somebody else may have answered, or the lead from another address. */
+const writerOf = ({ from }: SalesActivity, { email }: SalesLead) =>
+  typeof from === 'string' && from.toLowerCase() !== email.toLowerCase() && from
+
 const KINDS = [
   { value: 'note', label: 'Note' },
   { value: 'meeting', label: 'Meeting notes' },
@@ -196,7 +200,7 @@ export function LeadActivity({ editor, syncing, onSync, canSync }: LeadActivityP
               <span>
                 {one.kind === 'stage'
                   ? one.text
-                  : [LABELS[one.kind], aboutOf(one)].filter(Boolean).join(' · ')}
+                  : [LABELS[one.kind], aboutOf(one), writerOf(one, document)].filter(Boolean).join(' · ')}
               </span>
               <time dateTime={one.at}>{formatDateTime(one.at)}</time>
             </p>

@@ -1,0 +1,82 @@
+// What was said with a lead joins its history, and the lead follows: it waits for the founder, or no longer does.
+import { randomUUID } from 'node:crypto'
+import { dayIn, type SalesActivity, type SalesLead } from '@quorvane/operating-contracts'
+import { timezoneOf, todayOf } from '../account/clock.ts'
+import { oneAddress } from '../integrations/gmail/email-address.ts'
+import type { Store } from '../store/store.ts'
+import { documentOf, findSalesRow, followUpDay, writeSalesRecord } from './sales-record.ts'
+
+export interface Said {
+  kind: 'reply' | 'sent'
+  messageId: string
+  text: string
+  at: string
+  platform?: string
+  subject?: string
+  /** The address that a letter came from. */
+  from?: string
+}
+
+const BEFORE_REPLY = ['found', 'qualified', 'contacted']
+
+/** They answer from another address than the one that they were written to at. */
+export interface Moved {
+  from: string
+  to: string
+}
+
+/** What was said, the oldest first. */
+export function keepSaid(
+  store: Store,
+  workspaceId: string,
+  leadId: string,
+  said: readonly Said[],
+  moved: Moved | null = null,
+) {
+  store.write(touch => {
+    const row = findSalesRow(store, workspaceId, leadId)
+    const lead = documentOf<SalesLead>(row)
+    const since = firstMessage(lead)?.at ?? ''
+    const known = new Set(messageIdsOf(lead))
+    const news = said.filter(one => !known.has(one.messageId) && one.at > since)
+    if (!news.length) return
+    const isActive = lead.status === 'active'
+    const isFirst = isActive && BEFORE_REPLY.includes(lead.stageId) && news.some(isReply)
+    // What the founder typed since then stays.
+    const isMoved = moved !== null && oneAddress(lead.email) === oneAddress(moved.from)
+    writeSalesRecord(store, touch, row, {
+      ...lead,
+      ...(isMoved && { email: moved.to }),
+      activities: [
+        ...lead.activities,
+        ...news.map((one): SalesActivity => ({ id: randomUUID(), ...one })),
+        ...(isMoved ? [toldOf(moved, news.at(-1)!.at)] : []),
+      ],
+      ...(isActive && { dueDate: dueAfter(store, workspaceId, lead, news) }),
+      ...(isFirst && { stageId: 'replied', stageSince: store.now().toISOString() }),
+    })
+  })
+}
+
+const isReply = ({ kind }: Said) => kind === 'reply'
+
+const toldOf = ({ from, to }: Moved, at: string): SalesActivity => ({
+  id: randomUUID(),
+  kind: 'stage',
+  text: `Answered from ${to}. Messages go there now${from && `, and no longer to ${from}`}.`,
+  at,
+})
+
+/** A reply needs the founder today. What they answered elsewhere settles only what was due by then. */
+function dueAfter(store: Store, workspaceId: string, { dueDate, activities }: SalesLead, news: Said[]) {
+  const last = news.at(-1)!
+  if (isReply(last)) return todayOf(store, workspaceId)
+  const day = dayIn(new Date(last.at), timezoneOf(store, workspaceId))
+  if (!dueDate || dueDate > day) return dueDate
+  return followUpDay(store, workspaceId, [...activities, ...news], day)
+}
+
+export const firstMessage = ({ activities }: SalesLead) => activities.find(({ kind }) => kind === 'sent')
+
+export const messageIdsOf = ({ activities }: Pick<SalesLead, 'activities'>) =>
+  activities.flatMap(({ messageId }) => (typeof messageId === 'string' ? messageId : []))

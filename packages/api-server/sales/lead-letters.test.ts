@@ -1,0 +1,188 @@
+import { emptySalesLead, type SalesLead } from '@quorvane/operating-contracts'
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
+import { type Mailbox, startMailbox } from '../testing/mailbox/stand-in.ts'
+
+const ADA = 'ada@harbour.example'
+const clock = { now: new Date() }
+let mailbox: Mailbox
+let at: FounderAtWork
+let own: { workspaceSlug: string }
+
+beforeAll(async () => {
+  mailbox = await startMailbox({ own: ADA, now: () => clock.now })
+  at = await founderAtWork({ now: () => clock.now, clocks: false, gmail: mailbox.gmail })
+})
+afterAll(async () => {
+  await at.close()
+  await mailbox.close()
+})
+beforeEach(async () => {
+  clock.now = new Date('2026-03-10T12:00:00Z')
+  mailbox.empty()
+  const { id, slug } = await at.founder.createWorkspace({ name: 'Harbour', timezone: 'UTC' })
+  own = { workspaceSlug: slug }
+  await at.founder.saveGmailConnection({ workspaceId: id, email: ADA, password: 'abcd' })
+})
+
+const later = (seconds = 1) => {
+  clock.now = new Date(clock.now.getTime() + seconds * 1000)
+}
+const read = async (recordId: string) =>
+  (await at.founder.getSalesRecord({ ...own, recordId })).record.document as SalesLead
+/** What stands in a lead's history of letters, without our first one. */
+const heard = async (recordId: string) =>
+  (await read(recordId)).activities
+    .filter(({ kind }) => kind === 'reply' || kind === 'sent')
+    .slice(1)
+    .map(({ kind, text }) => `${kind}: ${text}`)
+const summary = async (recordId: string) =>
+  (await at.founder.listSalesRecords(own)).leads.find(({ id }) => id === recordId)!
+
+/** Writes to a lead from here; answers the letter as the mailbox has it. */
+async function writes(recordId: string, text: string) {
+  const lead = await read(recordId)
+  const draft = { id: text, kind: 'draft' as const, subject: 'Berths', text, at: clock.now.toISOString() }
+  const { document } = await at.founder.saveSalesRecord({
+    ...own,
+    recordId,
+    expectedRevision: lead.revision,
+    document: { ...lead, activities: [...lead.activities, draft] },
+  })
+  later()
+  await at.founder.sendSalesDraftEmail({
+    ...own,
+    recordId,
+    activityId: text,
+    expectedRevision: document.revision,
+  })
+  later()
+  return mailbox.letters.at(-1)!
+}
+async function lead(title: string, email: string) {
+  const document = { ...emptySalesLead(clock.now.toISOString()), title, email }
+  const { id } = await at.founder.saveSalesRecord({ ...own, document })
+  return { id, letter: await writes(id, `Hi ${title}`) }
+}
+const comes = (from: string, text: string, more: Partial<Parameters<Mailbox['write']>[0]> = {}) => {
+  later()
+  return mailbox.write({ from, text, ...more })
+}
+const sync = (recordId?: string) => at.founder.syncSalesReplies({ ...own, recordId })
+
+it('takes no machine for an answer, and reads the oldest of many letters', async () => {
+  const ann = await lead('Ann', 'ann@club.example')
+  comes('ann@club.example', 'Yes, call me!', { answers: ann.letter })
+  comes('ann@club.example', 'I am away', { answers: ann.letter, head: ['Auto-Submitted: auto-replied'] })
+  for (let week = 1; week <= 24; week++)
+    comes('ann@club.example', `News ${week}`, { head: ['List-Unsubscribe: <mailto:off@club.example>'] })
+  await sync()
+  expect(await heard(ann.id)).toEqual(['reply: Yes, call me!'])
+  const bo = await lead('Bo', 'bo@club.example')
+  const many = Array.from({ length: 25 }, (_, at) => `Question ${at}`)
+  for (const text of many) comes('bo@club.example', text)
+  await sync()
+  expect(await heard(bo.id)).toEqual(many.map(text => `reply: ${text}`))
+})
+
+it('waits no longer for who was answered in Gmail itself, and still for who wrote after that', async () => {
+  const ann = await lead('Ann', 'ann@club.example')
+  const yes = comes('ann@club.example', 'Yes?', { answers: ann.letter })
+  await sync()
+  expect(await summary(ann.id)).toMatchObject({ unansweredReply: true, dueDate: '2026-03-10' })
+  const answer = comes(ADA, 'Tuesday at ten', { to: 'ann@club.example', answers: yes })
+  // A colleague is asked in the same thread; that answers nobody.
+  comes(ADA, 'Is Tuesday free?', { to: 'per@harbour.example', answers: answer })
+  await sync()
+  expect(await heard(ann.id)).toEqual(['reply: Yes?', 'sent: Tuesday at ten'])
+  expect(await summary(ann.id)).toMatchObject({ unansweredReply: false, dueDate: '2026-03-17' })
+  comes('ann@club.example', 'Fine', { answers: answer })
+  await sync()
+  expect(await summary(ann.id)).toMatchObject({ unansweredReply: true, lastReply: 'Fine' })
+})
+
+it('gives each answer to the lead who wrote it', async () => {
+  const office = 'office@club.example'
+  const ann = await lead('Ann', office)
+  const bob = await lead('Bob', office)
+  const cy = await lead('Cy', 'cy@yard.example')
+  const dan = await lead('Dan', 'dan@yard.example')
+  comes(office, 'Ann here: yes', { answers: ann.letter })
+  // Gmail puts letters of one subject together.
+  dan.letter.thread = cy.letter.thread
+  comes('dan@yard.example', 'Dan here', { answers: dan.letter })
+  const supplier = comes(ADA, 'What does a pier cost?', { to: 'sven@piers.example', answers: cy.letter })
+  comes('sven@piers.example', 'Nine thousand', { answers: supplier })
+  await sync(bob.id)
+  await sync()
+  expect(await Promise.all([ann, bob, cy, dan].map(({ id }) => heard(id)))).toEqual([
+    ['reply: Ann here: yes'],
+    [],
+    [],
+    ['reply: Dan here'],
+  ])
+})
+
+it('writes on to the address that a lead answers from, unless the founder typed another', async () => {
+  const ann = await lead('Ann', 'ann@club.example')
+  const home = comes('ann@home.example', 'Use this one', { answers: ann.letter })
+  comes(ADA, 'I will', { to: 'ann@home.example', answers: home })
+  await sync()
+  expect(await heard(ann.id)).toEqual(['reply: Use this one', 'sent: I will'])
+  await writes(ann.id, 'Tuesday?')
+  expect(mailbox.sent.at(-1)).toMatchObject({ to: ['ann@home.example'] })
+  expect((await read(ann.id)).activities.map(({ text }) => text)).toContain(
+    'Answered from ann@home.example. Messages go there now, and no longer to ann@club.example.',
+  )
+  const bo = await lead('Bo', 'bo@club.example')
+  const { revision, ...document } = await read(bo.id)
+  const typed = { ...document, revision, email: 'bo@new.example' }
+  await at.founder.saveSalesRecord({ ...own, recordId: bo.id, expectedRevision: revision, document: typed })
+  comes('bo@home.example', 'Yes', { answers: bo.letter })
+  await sync()
+  expect(await heard(bo.id)).toEqual(['reply: Yes'])
+  expect((await read(bo.id)).email).toBe('bo@new.example')
+})
+
+it('hears somebody else who answers for a lead, and goes on writing to the lead', async () => {
+  const ann = await lead('Ann', 'ann@club.example')
+  const copied = comes(ADA, 'With you both', {
+    to: 'ann@club.example, eve@club.example',
+    answers: ann.letter,
+  })
+  const eve = comes('eve@club.example', 'Ann is ill. Tuesday?', { answers: copied })
+  comes(ADA, 'Tuesday, Eve', { to: 'eve@club.example', answers: eve })
+  await sync()
+  expect(await heard(ann.id)).toEqual([
+    'sent: With you both',
+    'reply: Ann is ill. Tuesday?',
+    'sent: Tuesday, Eve',
+  ])
+  expect(await read(ann.id)).toMatchObject({ email: 'ann@club.example' })
+})
+
+it('hears a founder who tries it out with their own address', async () => {
+  const ada = await lead('Ada', ADA)
+  comes(ADA, 'It works', { answers: ada.letter })
+  await sync()
+  expect(await heard(ada.id)).toEqual(['reply: It works'])
+})
+
+it('asks for many leads at once, and keeps what it read beside a letter that fails', async () => {
+  const leads: Awaited<ReturnType<typeof lead>>[] = []
+  for (let at = 0; at < 12; at++) leads.push(await lead(`Lead ${at}`, `lead${at}@club.example`))
+  for (const [at, { letter }] of leads.entries())
+    if (at < 3) comes(`lead${at}@club.example`, `Yes ${at}`, { answers: letter })
+  mailbox.commands.length = 0
+  // Leads are looked at from the newest on.
+  mailbox.faults.push({ on: /FETCH .*BODY.PEEK\[TEXT\]/, says: () => ['TAG NO Temporary System Error'] })
+  await expect(sync()).rejects.toThrow('Gmail could not be read')
+  expect(await Promise.all(leads.slice(0, 3).map(({ id }) => heard(id)))).toEqual([
+    ['reply: Yes 0'],
+    ['reply: Yes 1'],
+    [],
+  ])
+  expect(mailbox.commands.filter(one => /SEARCH|FETCH/.test(one)).length).toBeLessThan(leads.length)
+  await sync()
+  expect(await heard(leads[2]!.id)).toEqual(['reply: Yes 2'])
+})

@@ -1,0 +1,101 @@
+// What leads wrote to the founder's mailbox, and what they were answered there, be it in Gmail itself or in a case.
+import { DAY_MS } from '@quorvane/operating-contracts'
+import type { Letter } from '../integrations/gmail/letter.ts'
+import { readWords } from '../integrations/gmail/letter-words.ts'
+import { findLetters, inOrder } from '../integrations/gmail/letters.ts'
+import { type Mailbox, withMailbox } from '../integrations/gmail/open-mailbox.ts'
+import type { Means } from '../means.ts'
+import { Refusal } from '../refusal.ts'
+import type { Said } from './keep-said.ts'
+import { type Correspondent, type SortedLetters, sortLetters } from './letter-owner.ts'
+
+/** Mail servers take only so long a question. */
+const MOST_TERMS = 60
+/** The next look goes on with the others. */
+const MOST_LETTERS = 100
+
+interface Wanted {
+  /** Everybody whose letters could be taken for those of another. */
+  leads: readonly Correspondent[]
+  /** Those who are asked for. */
+  ids: readonly string[]
+  keep(leadId: string, said: Said[], newAddress: string | null): void
+}
+
+/** Keeps what it finds of each lead at once: what can't be read of one is told in the end, and holds up no other. */
+export const readLeadLetters = (services: Means, workspaceId: string, { leads, ids, keep }: Wanted) =>
+  withMailbox(services, workspaceId, async mailbox => {
+    const faults: Refusal[] = []
+    const trying = (work: Promise<void>) =>
+      work.catch(cause => {
+        if (!(cause instanceof Refusal)) throw cause
+        faults.push(cause)
+      })
+    async function readOf(some: Correspondent[]) {
+      const sorted = sortLetters(await lettersWith(mailbox, some), leads, mailbox.address)
+      for (const { id, known, sentAt } of some) {
+        const news = sorted
+          .of(id)
+          .filter(
+            ({ letter }) => letter.id.startsWith('<') && !known.includes(letter.id) && letter.at > sentAt[0]!,
+          )
+        const said = saidIn(mailbox, news.slice(0, MOST_LETTERS))
+        await trying(said.then(said => keep(id, said, sorted.newAddressOf(id))))
+      }
+    }
+    const asked = leads.filter(lead => ids.includes(lead.id) && termsOf(lead).length)
+    for (const some of inParts(asked)) await trying(readOf(some))
+    if (faults[0]) throw faults[0]
+  })
+
+const termsOf = ({ addresses, sent }: Correspondent) => [
+  ...addresses.flatMap(address => [{ from: address }, { to: address }]),
+  ...sent.map(id => ({ header: { 'message-id': id } })),
+]
+
+function inParts(leads: readonly Correspondent[]): Correspondent[][] {
+  const parts: Correspondent[][] = []
+  let terms = MOST_TERMS
+  for (const lead of leads) {
+    terms += termsOf(lead).length
+    if (terms > MOST_TERMS) {
+      parts.push([])
+      terms = termsOf(lead).length
+    }
+    parts.at(-1)!.push(lead)
+  }
+  return parts
+}
+
+/** Also what others wrote in their threads. */
+async function lettersWith(mailbox: Mailbox, leads: readonly Correspondent[]): Promise<Letter[]> {
+  const first = Math.min(...leads.map(({ sentAt }) => Date.parse(sentAt[0]!)))
+  // The server knows days only, in a time zone of its own.
+  const since = new Date(first - DAY_MS)
+  const theirs = await findLetters(mailbox, { or: leads.flatMap(termsOf), since })
+  const threads = [...new Set(theirs.map(({ thread }) => thread))]
+  const around = threads.length
+    ? await findLetters(mailbox, { or: threads.map(threadId => ({ threadId })), since })
+    : []
+  return inOrder([...new Map([...theirs, ...around].map(letter => [letter.id, letter])).values()])
+}
+
+async function saidIn(mailbox: Mailbox, found: ReturnType<SortedLetters['of']>): Promise<Said[]> {
+  const words = found.length
+    ? await readWords(
+        mailbox,
+        found.map(({ letter }) => letter),
+      )
+    : []
+  return found.map(({ letter: { id, subject, at, from }, isOurs }, place) => ({
+    kind: isOurs ? 'sent' : 'reply',
+    messageId: id,
+    subject: subject.slice(0, 300),
+    text: words[place] || UNREADABLE,
+    at,
+    ...(!isOurs && { from: from.address }),
+  }))
+}
+
+/** One letter that can't be read must not keep the others from the founder. */
+const UNREADABLE = 'This answer can’t be shown here. Read it in your mailbox.'
