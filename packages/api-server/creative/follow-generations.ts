@@ -3,13 +3,14 @@
 import { randomUUID } from 'node:crypto'
 import { mkdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
+import { DAY_MS } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import type { Services } from '../context.ts'
 import { conversationById } from '../conversations/conversation.ts'
 import type { ActionRow } from '../decisions/action-row.ts'
 import { findAgain, loseTrack } from '../decisions/execution.ts'
 import { tellConversation } from '../decisions/tell-conversation.ts'
-import { jobState } from '../integrations/fal/fal-jobs.ts'
+import { type FalJob, jobState } from '../integrations/fal/fal-jobs.ts'
 import { falAccess } from '../integrations/fal-connection.ts'
 import { fetchFile } from '../integrations/outside/fetch-file.ts'
 import { lookOften } from '../look-often.ts'
@@ -17,6 +18,7 @@ import { registerUpload } from '../media/upload-media.ts'
 import { incomingFolder, isFilm, keepFile } from '../media/uploads.ts'
 import { notify } from '../notifications/notify.ts'
 import { notFound, Refusal } from '../refusal.ts'
+import { fromNow } from '../store/from-now.ts'
 import { owned } from '../store/owned.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Store, Touch } from '../store/store.ts'
@@ -28,10 +30,11 @@ import {
   type GenerationRow,
   jobOf,
   setProgress,
+  UNDER_WAY_AT_FAL,
 } from './generation.ts'
 import { linkAsset } from './link-asset.ts'
+import { noteLetIn, noteShutOut } from './shut-out.ts'
 
-const UNDER_WAY = `state IN ('queued', 'running', 'saving')`
 /** fal may know it again, as when the account that made it is connected again. */
 const LOST = `state = 'uncertain' AND request_id IS NOT NULL`
 
@@ -43,7 +46,7 @@ export function keepGenerating(services: Services) {
       for (const row of services.store.all<GenerationRow>(`SELECT * FROM generations WHERE ${where}`))
         void follow(services, row).catch(() => {})
     })
-  const stops = [keepLooking(askSeconds, UNDER_WAY), keepLooking(20 * askSeconds, LOST)]
+  const stops = [keepLooking(askSeconds, UNDER_WAY_AT_FAL), keepLooking(20 * askSeconds, LOST)]
   return () => {
     for (const stop of stops) stop()
   }
@@ -71,7 +74,8 @@ async function lookAt(services: Services, row: GenerationRow) {
       setProgress(store, row.action_id, state, error)
       findAgain(services, touch, row.action_id, TAKEN_ON)
     })
-  const told = await jobState(falAccess(services, row.workspace_id), job)
+  const told = await ask(services, row, job)
+  if (row.shut_out_since) store.write(touch => noteLetIn(store, touch, row))
   if (told.kind === 'forgotten') return lose(services, row, FORGOTTEN)
   if (told.kind === 'failed') return end(services, row, told.reason)
   if (told.kind !== 'finished') return note(told.kind)
@@ -80,6 +84,25 @@ async function lookAt(services: Services, row: GenerationRow) {
     if (!(await saveFilm(services, row, told.film))) lose(services, row, EXPIRED)
   } catch (cause) {
     note('saving', 'The finished video could not be saved yet. Quorvane tries again by itself.')
+    throw cause
+  }
+}
+
+/** fal decides how long it keeps a film, and whoever left it for good is asked what became of theirs. */
+const GIVE_UP_MS = 14 * DAY_MS
+
+async function ask(services: Services, row: GenerationRow, job: FalJob) {
+  const { store } = services
+  try {
+    return await jobState(falAccess(services, row.workspace_id), job)
+  } catch (cause) {
+    if (!(cause instanceof Refusal)) throw cause
+    store.write(touch => {
+      if (row.shut_out_since && row.shut_out_since <= fromNow(store, -GIVE_UP_MS)) {
+        noteLetIn(store, touch, row)
+        lose(services, row, cause.message)
+      } else noteShutOut(store, touch, row, cause.message)
+    })
     throw cause
   }
 }

@@ -15,7 +15,12 @@ export interface GenerationRow {
   response_url: string | null
   error: string | null
   media_id: string | null
+  /** Since when fal lets nobody ask for it. */
+  shut_out_since: string | null
 }
+
+/** fal took it on, and has more to tell. */
+export const UNDER_WAY_AT_FAL = `state IN ('queued', 'running', 'saving')`
 
 export type GenerationPayload = z.output<typeof generateMediaAction.payload>
 

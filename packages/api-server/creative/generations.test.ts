@@ -34,6 +34,7 @@ afterAll(async () => {
 })
 
 const inWorkspace = () => ({ workspaceSlug: founder.workspaceSlug })
+const own = () => ({ workspaceId: founder.workspace.id })
 async function generation(id: string) {
   const { generations } = await founder.client.listCreativeLibrary.query(inWorkspace())
   return generations.find(one => one.id === id)!
@@ -157,6 +158,29 @@ describe('a paid video', () => {
     fal.faults.length = 0
     await until(async () => (await generation(id)).state === 'succeeded', 'the film')
     expect(fal.state.jobs).toHaveLength(1)
+  })
+
+  it.each([
+    ['fal is disconnected', /not connected/, () => founder.client.removeFalConnection.mutate(own())],
+    ['its key is refused', /does not accept this key/, () => (fal.state.key = 'key:another')],
+  ])('waits with its reason in sight when %s, and comes once fal is open again', async (_what, why, shut) => {
+    const ids = [await approved({ title: 'Pier' }), await approved({ title: 'Boats' })]
+    const troubles = () => founder.client.listTroubles.query(inWorkspace())
+    const told = async () =>
+      (await founder.client.listNotifications.query({ workspaceId: founder.workspace.id })).items.filter(
+        ({ title, readAt }) => title.startsWith('Waits at fal') && !readAt,
+      )
+    await shut()
+    await until(async () => (await troubles()).length === 2, 'the trouble')
+    expect(await troubles()).toMatchObject(
+      ids.map(id => ({ id: `film-${id}`, detail: expect.stringMatching(why) })),
+    )
+    expect((await generation(ids[0]!)).error).toMatch(why)
+    expect(await told()).toHaveLength(1)
+    fal.state.finish()
+    await founder.client.saveFalConnection.mutate({ ...own(), key: fal.state.key })
+    for (const id of ids) await until(async () => (await generation(id)).state === 'succeeded', 'the film')
+    expect([await troubles(), await told()]).toEqual([[], []])
   })
 
   it('fails, and costs nothing, when its reference can’t be read', async () => {

@@ -233,13 +233,14 @@ export function withdraw(
   const at = store.now().toISOString()
   const changed = store.run(
     `UPDATE executions SET state = 'failed', summary = ?, resolved_by = 'founder', updated_at = ?
-     WHERE id = ? AND state IN ('queued', 'succeeded')`,
+     WHERE id = ? AND state IN ('queued', 'succeeded', 'unconfirmed')`,
     summary,
     at,
     executionId,
   )
   if (!changed) return false
   const action = actionOf(store, executionId)
+  settleNews(store, touch, action.workspace_id, executionId)
   store.run(`UPDATE actions SET status = 'Rejected', result_summary = ? WHERE id = ?`, summary, action.id)
   tellConversation(store, touch, action, { what: 'Cancelled', text: summary, agent: 'hears later' })
   return true

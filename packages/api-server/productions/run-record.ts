@@ -52,7 +52,9 @@ export function runRecord(store: Store, row: CreativeRunRow): CreativeRun {
     id,
     revision: row.revision,
     state,
-    nextAction: nextAction(state, openReview(reviews, candidates), renders),
+    nextAction:
+      (state === 'generating' && generations.find(take => isUnderWay(take) && take.error)?.error) ||
+      nextAction(state, openReview(reviews, candidates), renders),
     brief: briefOf(row),
     briefVersionId: briefVersion(row),
     candidates,

@@ -10,6 +10,7 @@ import { notify } from '../notifications/notify.ts'
 import { Refusal } from '../refusal.ts'
 import { fromNow } from '../store/from-now.ts'
 import { noteNetworkPost, summaryOf } from './network-post.ts'
+import { isOutOfSight, loseSight } from './out-of-sight.ts'
 import {
   actionOfPost,
   askAtOf,
@@ -40,6 +41,7 @@ export async function followPosts(services: Services) {
       await follow(services, row).catch(cause => {
         // Not connected, or not reached: there is nothing wrong with the post.
         if (!(cause instanceof Refusal)) console.error('[social]', cause)
+        if (isOutOfSight(store, row, cause)) return loseSight(services, row, cause)
         const waitsForNumbers = row.network_post_id && !deliveriesOf(row).some(isFollowed)
         lookAgain(services, row, waitsForNumbers ? NUMBERS_AGAIN_MS : HOLD_OFF_MS)
       })
@@ -80,7 +82,7 @@ async function follow(services: Services, row: PostRow) {
       id: row.network_post_id,
       accountIds: payload.intent.destinations.map(({ accountId }) => accountId),
     })
-    if (found === 'unknown') return lookAgain(services, row, HOLD_OFF_MS)
+    if (found === 'unknown') throw new Refusal('NOT_FOUND', 'Zernio knows nothing of this post to your key.')
     return found === 'gone' ? noteGone(services, row) : note(services, row, payload, found)
   }
   await readNumbers(services, row, publishing.access)

@@ -515,6 +515,52 @@ it('goes on with every post after the service was connected anew, but not with a
   expect(await read(waiting)).toMatchObject({ status: 'published' })
 })
 
+it.each([
+  ['the founder found it there', true],
+  ['the networks can be asked again', false],
+])(
+  'asks the founder about a post whose networks can’t be asked after its time, until %s',
+  async (_, says) => {
+    const postId = await proposed({ time: { kind: 'at', at: inHours(5), timezone: 'UTC' } })
+    await approve(postId)
+    await at.founder.removeZernioConnection({ workspaceId })
+    await pass(5 * HOUR)
+    expect(await read(postId)).toMatchObject({ status: 'scheduled' })
+    await pass(2 * HOUR)
+    await pass(HOUR)
+    expect(await read(postId)).toMatchObject({
+      status: 'uncertain',
+      lastError: expect.stringContaining('not connected'),
+      unconfirmedExecutionId: expect.any(String),
+    })
+    const troubles = () => at.founder.listTroubles(own)
+    expect(await troubles()).toMatchObject([{ route: `/growth/posts/${postId}` }])
+    expect((await at.founder.listNotifications({ workspaceId })).unreadCount).toBe(1)
+    if (says)
+      for (const accountId of ['li', 'x'])
+        await at.founder.settleSocialPost({ ...(await change(postId)), accountId, published: true })
+    else {
+      await at.founder.saveZernioConnection({ workspaceId, key: zernio.key })
+      await pass(2 * MINUTE)
+    }
+    expect(await read(postId)).toMatchObject({ status: 'published', unconfirmedExecutionId: null })
+    expect(await troubles()).toEqual([])
+    expect((await at.founder.listNotifications({ workspaceId })).unreadCount).toBe(0)
+  },
+)
+
+it('asks no more about a post that was deleted at the service while it couldn’t be asked', async () => {
+  const postId = await proposed({ time: { kind: 'at', at: inHours(5), timezone: 'UTC' } })
+  await approve(postId)
+  await at.founder.removeZernioConnection({ workspaceId })
+  for (const hours of [5, 2, 1]) await pass(hours * HOUR)
+  zernio.posts.posts = []
+  await at.founder.saveZernioConnection({ workspaceId, key: zernio.key })
+  await pass(2 * MINUTE)
+  expect(await read(postId)).toMatchObject({ status: 'cancelled', unconfirmedExecutionId: null })
+  expect((await at.founder.listNotifications({ workspaceId })).unreadCount).toBe(0)
+})
+
 it('does not publish what was approved long ago without reaching anyone', async () => {
   const { services } = at
   const postId = await proposed()

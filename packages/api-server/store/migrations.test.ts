@@ -104,6 +104,7 @@ it('never edits a step that founders’ folders have taken', () => {
     'e58c78c673160404',
     'daf134d05c455360',
     '3badf30f512e8a5f',
+    'e5a85feba382e6cc',
   ])
 })
 

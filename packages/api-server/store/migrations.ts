@@ -984,4 +984,8 @@ export const MIGRATIONS = [
       JOIN actions take ON take.mission_id = r.id AND take.type = 'generate_media'
         AND take.decided_at >= allowance.decided_at;
   `,
+  `
+  -- A film that waits at fal until the founder lets Quorvane in again.
+  ALTER TABLE generations ADD COLUMN shut_out_since TEXT;
+  `,
 ]

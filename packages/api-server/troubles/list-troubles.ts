@@ -1,4 +1,6 @@
 import { adTroubles } from '../ads/ad-troubles.ts'
+import { filmTroubles } from '../creative/shut-out.ts'
+import { postTroubles } from '../social/out-of-sight.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import type { Trouble } from './records.ts'
@@ -7,7 +9,11 @@ import type { Trouble } from './records.ts'
  * Each defined in its domain's folder, and read from its own records at every look, so that it ends with what it tells
  * of. The most pressing first.
  */
-const TROUBLES: ((store: Store, workspaceId: string) => Trouble[])[] = [adTroubles]
+const TROUBLES: ((store: Store, workspaceId: string) => Trouble[])[] = [
+  adTroubles,
+  postTroubles,
+  filmTroubles,
+]
 
 export const listTroubles = inWorkspace.query(({ ctx: { store, workspace } }): Trouble[] =>
   TROUBLES.flatMap(troublesOf => troublesOf(store, workspace.id)),

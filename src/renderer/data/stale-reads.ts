@@ -137,6 +137,7 @@ const READS_OF = new Map<string, ReadsOf>([
         'listCreativeRuns',
         'getCreativeRun',
         'getCreativePolicy',
+        'listTroubles',
       ),
   ],
   ['inbox', () => every('listInbox', 'getInboxThread')],

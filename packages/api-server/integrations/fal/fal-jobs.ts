@@ -48,11 +48,14 @@ const told = z.object({
 })
 const result = z.object({ video: z.object({ url: z.url() }) })
 
-/** Throws while it can't be told; the job goes on all the same. */
+/**
+ * Throws while it can't be told; the job goes on all the same. A `Refusal` lasts until the founder lets Quorvane in
+ * again.
+ */
 export async function jobState(access: FalAccess, job: FalJob): Promise<JobState> {
   const state = await ask(access, job.statusUrl, told)
   if (isForgotten(state)) return { kind: 'forgotten' }
-  if (state.kind !== 'answered') throw new Error('fal does not tell of a job now.')
+  if (state.kind !== 'answered') throw shutOut(state) ?? new Error('fal does not tell of a job now.')
   const { status, error } = state.answer
   if (status === 'IN_QUEUE') return { kind: 'queued' }
   if (status === 'IN_PROGRESS') return { kind: 'running' }
@@ -61,9 +64,16 @@ export async function jobState(access: FalAccess, job: FalJob): Promise<JobState
   if (isForgotten(outcome)) return { kind: 'forgotten' }
   // No word of the job itself: the key or the server has trouble, and the film is still there.
   const isTrouble = outcome.kind === 'unknown' || [401, 403, 408, 429].includes(outcome.status)
-  if (isTrouble && !outcome.no?.errorType && !error) throw new Error('fal does not hand out a result now.')
+  if (isTrouble && !outcome.no?.errorType && !error)
+    throw shutOut(outcome) ?? new Error('fal does not hand out a result now.')
   const reason = outcome.no?.reason ?? (typeof error === 'string' ? plainText(error, 500) : null)
   return { kind: 'failed', reason: reason ? `fal refused: ${reason}` : 'fal made no video of this request.' }
+}
+
+/** No word of the job, but of whoever asks. */
+function shutOut(outcome: Exclude<Outcome<unknown, FalRefusal>, { kind: 'answered' }>): Refusal | null {
+  if (outcome.kind === 'refused') return [401, 403].includes(outcome.status) ? refusedByFal(outcome) : null
+  return outcome.why === 'denied' ? noAnswerFrom('fal', outcome) : null
 }
 
 const isForgotten = (outcome: Outcome<unknown, FalRefusal>) =>
