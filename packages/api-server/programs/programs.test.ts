@@ -2,6 +2,7 @@
 import { randomUUID } from 'node:crypto'
 import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { heldTopic } from '@quorvane/operating-contracts'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { conversationById } from '../conversations/conversation.ts'
 import { uploadFolder } from '../media/uploads.ts'
@@ -13,6 +14,7 @@ import { startZernio, type ZernioStandIn } from '../testing/zernio/stand-in.ts'
 import { givenTo } from '../turns/given/given.ts'
 import { beginDueSlots } from './begin-slots.ts'
 import { proposeCuts } from './propose-cuts.ts'
+import { cursorIn } from './topics.ts'
 
 const HOUR = 60 * 60_000
 const DAY = 24 * HOUR
@@ -41,6 +43,7 @@ beforeEach(async () => {
   await at.founder.saveZernioConnection({ workspaceId, key: zernio.key })
 })
 
+type Draft = Parameters<FounderAtWork['founder']['proposeSocialPost']>[0]['draft']
 type Saved = Parameters<FounderAtWork['founder']['saveContentProgram']>[0]
 async function documentOf(accountIds: string[] = ['li']): Promise<Saved['document']> {
   const { id } = await at.founder.saveContentFormat({
@@ -118,6 +121,34 @@ async function finish(runId: string, filmed?: string) {
   return mediaId
 }
 const posts = async () => (await at.founder.listSocialPosts(own)).posts
+
+/** What the founder writes for a film. */
+async function wrote(mediaId: string, time: Draft['time'] = { kind: 'on_approval' }) {
+  const { connectionId } = await at.founder.listSocialAccounts(own)
+  const draft = {
+    connectionId: connectionId!,
+    missionId: null,
+    text: 'In my own words.',
+    media: [{ mediaId }],
+    destinations: [{ accountId: 'li', caption: null, settings: {} }],
+    time,
+  }
+  await at.founder.proposeSocialPost({ ...own, draft, requestKey: randomUUID() })
+  return (await posts()).at(-1)!
+}
+async function corrected(runId: string) {
+  const mediaId = await film()
+  finishProduction(at.services.store, workspaceId, runId, mediaId)
+  const run = (await at.founder.getCreativeRun({ ...own, runId }))!
+  const { id: renderId } = run.renders.find(render => render.mediaId === mediaId)!
+  await at.founder.selectCreativeRender({ ...own, runId, expectedRevision: run.revision, renderId })
+  for (let looks = 0; looks < 2; looks++) await proposeCuts(at.services)
+  return mediaId
+}
+const decide = (
+  { action }: { action: { id: string; hash: string } | null },
+  decision: 'approve' | 'reject',
+) => at.founder.decideAction({ actionId: action!.id, decision, expectedActionHash: action!.hash })
 
 it('begins one run for each time of its cadence, topic after topic, and proposes the post of its cut once', async () => {
   const { id, document } = await activated()
@@ -275,18 +306,65 @@ it('proposes no second post of a film that the founder took first', async () => 
   await pass(DAY)
   const [run] = await runsOf(id)
   const mediaId = await film()
-  const { connectionId } = await at.founder.listSocialAccounts(own)
-  const draft = {
-    connectionId: connectionId!,
-    missionId: null,
-    text: 'In my own words.',
-    media: [{ mediaId }],
-    destinations: [{ accountId: 'li', caption: null, settings: {} }],
-    time: { kind: 'on_approval' as const },
-  }
-  await at.founder.proposeSocialPost({ ...own, draft, requestKey: randomUUID() })
+  await wrote(mediaId)
   await finish(run!.id, mediaId)
   expect(await posts()).toMatchObject([{ intent: { text: 'In my own words.' } }])
+})
+
+it.each([
+  ['the programme’s was turned down', async () => decide((await posts())[0]!, 'reject'), 1],
+  ['the programme’s waits, too', async () => {}, 2],
+])('keeps the founder’s words and time with a corrected film where %s', async (_, before, waiting) => {
+  const { id } = await activated()
+  await pass(DAY)
+  const [run] = await runsOf(id)
+  const first = await finish(run!.id)
+  await before()
+  const friday = { kind: 'at' as const, at: new Date(clock + 4 * DAY).toISOString(), timezone: 'UTC' }
+  const written = await wrote(first, friday)
+  const second = await corrected(run!.id)
+  // Its time has passed, and still its words are there.
+  clock += 5 * DAY
+  const third = await corrected(run!.id)
+  expect(second).not.toBe(third)
+  const now = (await posts()).filter(({ status }) => status === 'awaiting_approval')
+  expect(now).toHaveLength(waiting)
+  expect(now.map(({ intent }) => intent.media[0]!.mediaId)).toEqual(now.map(() => third))
+  expect(now.find(post => post.id === written.id)?.intent).toMatchObject({
+    text: 'In my own words.',
+    time: friday,
+  })
+})
+
+it('finds what the founder wrote for a film that the programme could not post', async () => {
+  const { id } = await activated()
+  await pass(DAY)
+  const [run] = await runsOf(id)
+  zernio.faults.push({ on: 'POST /v1/tools/validate', does: 403, times: 1 })
+  const first = await finish(run!.id)
+  const news = async () =>
+    (await at.founder.listNotifications({ workspaceId })).items.map(({ title }) => title.split(':')[0])
+  expect(await news()).toContain('Ready to post')
+  const written = await wrote(first)
+  const second = await corrected(run!.id)
+  expect(await posts()).toMatchObject([{ id: written.id, intent: { media: [{ mediaId: second }] } }])
+})
+
+it('says so once when an approved post goes out with the film as it was', async () => {
+  const { id } = await activated()
+  await pass(DAY)
+  const [run] = await runsOf(id)
+  const first = await finish(run!.id)
+  await decide((await posts())[0]!, 'reject')
+  const friday = { kind: 'at' as const, at: new Date(clock + 4 * DAY).toISOString(), timezone: 'UTC' }
+  const written = await wrote(first, friday)
+  await decide(written, 'approve')
+  await corrected(run!.id)
+  const { items } = await at.founder.listNotifications({ workspaceId })
+  expect(items.filter(({ title }) => title.startsWith('Goes out with the earlier film'))).toMatchObject([
+    { route: `/growth/posts/${written.id}` },
+  ])
+  expect((await posts()).filter(({ status }) => status === 'awaiting_approval')).toEqual([])
 })
 
 it('posts the corrected film in place of the one that waits or was turned down', async () => {
@@ -401,6 +479,20 @@ it('keeps its place among topics that come more than once', async () => {
   const renamed = { ...document, title: 'Every week' }
   const saved = await at.founder.saveContentProgram({ ...own, id, expectedRevision, document: renamed })
   expect(saved.runtimeTopicCursor).toBe(2)
+})
+
+it.each<[string, string[], number, string[], string]>([
+  ['its typo was mended', ['Depht', 'Payment'], 1, ['Depth', 'Payment'], 'Payment'],
+  ['one was added before it, too', ['Depht', 'Storm'], 1, ['Winter', 'Depth', 'Storm'], 'Storm'],
+  ['one was added after it, too', ['Depht', 'Storm'], 1, ['Depth!', 'Winter', 'Storm'], 'Winter'],
+  ['another one took its place', ['Depth', 'Payment'], 1, ['How berths fill', 'Payment'], 'How berths fill'],
+  ['it was moved', ['Depth', 'Payment', 'Storm'], 2, ['Payment', 'Depth', 'Storm'], 'Storm'],
+  ['all were made, and one was added', ['Depth', 'Payment'], 2, ['Depth', 'Payments', 'Storm'], 'Storm'],
+  ['it was the first of two alike', ['Tips', 'Storm', 'Tips'], 1, ['Tips', 'Storm', 'Tips'], 'Storm'],
+  ['all are gone', ['Depth'], 1, ['Winter', 'Storm'], 'Winter'],
+  ['there is none any more', ['Depth'], 1, [], ''],
+])('goes on after the topic that it filmed last when %s', (_, earlier, cursor, topics, next) => {
+  expect(heldTopic(topics, cursorIn(topics, earlier, cursor)) ?? '').toBe(next)
 })
 
 it('makes up for nothing that its clock struck while it was paused', async () => {

@@ -14,6 +14,7 @@ import { inWorkspace } from '../trpc.ts'
 import { findFormat } from './formats.ts'
 import { changeState, editedOf, findProgram, type ProgramRow, programRecord } from './program.ts'
 import type { ContentProgram } from './records.ts'
+import { cursorIn } from './topics.ts'
 
 export const listContentPrograms = inWorkspace.query(({ ctx: { store, workspace } }): ContentProgram[] =>
   store
@@ -56,7 +57,7 @@ export const saveContentProgram = inWorkspace
               'UPDATE content_programs SET document = ?, revision = ?, topic_cursor = ? WHERE id = ?',
               JSON.stringify(document),
               place.revision,
-              cursorIn(document.topics, known),
+              cursorIn(document.topics, editedOf(known).topics, known.topic_cursor),
               place.id,
             )
           else
@@ -74,15 +75,6 @@ export const saveContentProgram = inWorkspace
       return programRecord(store, findProgram(store, workspace.id, id))
     })
   })
-
-/** The series goes on after what it made last, wherever that stands now: no topic is skipped, and none comes twice. */
-function cursorIn(topics: string[], { topic_cursor: cursor, document }: ProgramRow): number {
-  const { topics: earlier } = JSON.parse(document) as { topics: string[] }
-  const made = earlier.slice(0, cursor && (cursor % earlier.length || earlier.length))
-  // A topic may come more than once, so where nothing moved its words aren't looked for.
-  if (made.every((topic, at) => topics[at] === topic)) return made.length
-  return 1 + Math.max(-1, ...made.map(topic => topics.indexOf(topic)))
-}
 
 const LEADS_TO: Record<ProgramRow['state'], ProgramRow['state'][]> = {
   draft: ['active'],

@@ -96,6 +96,7 @@ export async function samplePrograms(scene: WorkspaceScene) {
         program_id: id,
         version_id: versionOf(program),
         refusal: 'Posted by hand.',
+        film_id: filmId,
         created_at: store.now().toISOString(),
       })
       store.run('UPDATE content_programs SET topic_cursor = topic_cursor + 1 WHERE id = ?', id)

@@ -105,6 +105,7 @@ it('never edits a step that founders’ folders have taken', () => {
     'daf134d05c455360',
     '3badf30f512e8a5f',
     'e5a85feba382e6cc',
+    'ee676b8d8250d42a',
   ])
 })
 

@@ -988,4 +988,15 @@ export const MIGRATIONS = [
   -- A film that waits at fal until the founder lets Quorvane in again.
   ALTER TABLE generations ADD COLUMN shut_out_since TEXT;
   `,
+  `
+  -- The film of a series that its posts show: they follow once it is corrected.
+  ALTER TABLE program_slots ADD COLUMN film_id TEXT;
+  UPDATE program_slots SET film_id = ifnull(
+      (SELECT c.media_id FROM social_posts p JOIN actions a ON a.id = p.action_id, json_each(a.payload, '$.intent.media') m
+          JOIN creative_renders c ON c.media_id = m.value ->> 'mediaId' AND c.run_id = program_slots.run_id
+        WHERE p.id = program_slots.post_id),
+      (SELECT c.media_id FROM creative_runs r JOIN creative_renders c ON c.id = r.selected_render_id
+        WHERE r.id = program_slots.run_id))
+    WHERE post_id IS NOT NULL OR refusal IS NOT NULL;
+  `,
 ]
