@@ -23,16 +23,27 @@ export interface RailProps {
   usage: PlanUsage
 }
 
+/**
+ * Zoomed in, not all entries have room: then their list scrolls, or all of the rail. Where nothing has the focus,
+ * `scrollIntoView` would make Tab begin at the entry.
+ */
+function showWhole(entry: Element, rail: Element) {
+  for (const pane of [entry.parentElement!, rail]) {
+    const [{ top, bottom }, place] = [entry.getBoundingClientRect(), pane.getBoundingClientRect()]
+    pane.scrollTop += Math.min(top - place.top, 0) + Math.max(bottom - place.bottom, 0)
+  }
+}
+
 export function Rail(props: RailProps) {
   const { entries, current, locked, onSetup, onSettings, collapsed, onToggle, missionsInMotion, usage } =
     props
   const narrow = locked || collapsed
   const group = useArrowGroup<HTMLDivElement>('down')
   const rail = useRef<HTMLElement>(null)
-  // Zoomed in, not all entries have room.
   // biome-ignore lint/correctness/useExhaustiveDependencies: for each screen
   useLayoutEffect(() => {
-    rail.current?.querySelector('[aria-current]')?.scrollIntoView?.({ block: 'nearest' })
+    const entry = rail.current?.querySelector('[aria-current]')
+    if (entry) showWhole(entry, rail.current!)
   }, [current, onSettings])
   return (
     <nav
