@@ -117,6 +117,7 @@ async function measureProject(
       change: () => Promise.reject(),
       stop: () => {},
     },
+    readyModel: () => Promise.reject(),
     async runAuthor({ workspaceRoot }) {
       const started = performance.now()
       edit(workspaceRoot)

@@ -25,11 +25,13 @@ export interface StudioHandlerDeps {
   workspace: StudioWorkspace
   extraction: ThemeExtraction
   runAuthor: TurnDeps['runAuthor']
+  /** Who designs where nobody chose. */
+  readyModel(): Promise<string>
 }
 
 const silently: Tell = () => {}
 
-export function createStudioHandlers({ extraction, runAuthor, workspace }: StudioHandlerDeps) {
+export function createStudioHandlers({ extraction, readyModel, runAuthor, workspace }: StudioHandlerDeps) {
   const { host, workspaceStore: store } = workspace
   const { themeFor, workspaceTheme } = createProjectThemes(workspace)
   const { isRunning, readImportedTheme, readProductTheme, stop, ...themes } = createThemeOperations(
@@ -46,6 +48,13 @@ export function createStudioHandlers({ extraction, runAuthor, workspace }: Studi
     keepEvidence: (projectId, pictures) => void evidence.set(projectId, pictures),
   })
 
+  let usual: Promise<string> | null = null
+  /** While a turn writes, the window reads a snapshot after each file: too often to ask the agent tools again. */
+  function usualModel() {
+    if (!usual || !turns.isRunning()) usual = readyModel()
+    return usual
+  }
+
   return {
     ...themes,
     ...createProjectOperations(workspace),
@@ -55,7 +64,7 @@ export function createStudioHandlers({ extraction, runAuthor, workspace }: Studi
     cancelGeneration: turns.cancelGeneration,
     snapshot() {
       for (const { id, origin } of store.listSets()) if (origin === 'import') harness.refresh(id)
-      return readSnapshot(workspace, themes.tokens())
+      return readSnapshot(workspace, themes.tokens(), usualModel)
     },
     readPage: createPageReader(store, themeFor),
     screensOffTheme: (projectId: string) => screensOffTheme(store, workspaceTheme, projectId),

@@ -44,7 +44,12 @@ export function createLiveStudio(runtime: NativeRuntime): LiveStudio {
         now: () => new Date().toISOString(),
         randomId: randomUUID,
       })
-      const handlers = createStudioHandlers({ workspace, extraction, runAuthor })
+      const handlers = createStudioHandlers({
+        workspace,
+        extraction,
+        runAuthor,
+        readyModel: () => readyModel(services),
+      })
       live.set(services, handlers)
       return handlers
     },

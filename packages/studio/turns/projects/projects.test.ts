@@ -74,6 +74,16 @@ test.each([
   expect(workspace.studioStore.readSettings({})).not.toHaveProperty('reasoningEffort')
 })
 
+test('a model whose agent tool is ready designs until the founder chooses another', async () => {
+  let ready = 'codex:gpt-6.2-sol'
+  const { studio } = openStudio({ readyModel: async () => ready })
+  expect(await studio.snapshot()).toMatchObject({ model: 'codex:gpt-6.2-sol', settings: {} })
+  ready = 'deepseek:deepseek-flash'
+  expect((await studio.snapshot()).model).toBe('deepseek:deepseek-flash')
+  studio.setSetting({ model: 'claude-code:claude-opus-5-5' })
+  expect((await studio.snapshot()).model).toBe('claude-code:claude-opus-5-5')
+})
+
 test.each<[string, string[], number | null]>([
   ['only version', ['checkpoints/versions/0001.json'], null],
   ['manifest', ['set.json'], 1],

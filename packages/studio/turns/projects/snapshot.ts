@@ -1,4 +1,3 @@
-import { STUDIO_DEFAULT_MODEL } from '@shared/studio/default-model.ts'
 import type { StudioSettings, StudioSnapshot } from '@shared/studio/generation.ts'
 import { MEDIA } from '@shared/studio/media.ts'
 import type { ProjectSummary, WorkspaceDraft, WorkspacePageEntry } from '@shared/studio/project.ts'
@@ -50,21 +49,25 @@ const damagedSummary = ({ lastCheckpoint, ...project }: DamagedProject): Project
 export async function readSnapshot(
   workspace: StudioWorkspace,
   theme: ThemeSnapshot,
+  readyModel: () => Promise<string>,
 ): Promise<StudioSnapshot> {
   const { studioStore, workspaceSlug, workspaceStore: store } = workspace
   const damaged = store.listDamagedSets()
   const found = store.listSets().filter(set => !damaged.some(({ id }) => id === set.id))
   const sets = found.length ? found : [store.createSet(UNTITLED_PROJECT, workspaceSlug)]
-  const pages = await Promise.all(sets.map(async ({ id }) => [id, await pagesOf(store, id)] as const))
+  const models = NATIVE_STUDIO_MODEL_DESCRIPTORS
+  const chosen = studioSettings(studioStore.readSettings({})).model
+  const [model, ...pages] = await Promise.all([
+    models.find(({ id }) => id === chosen)?.id ?? readyModel(),
+    ...sets.map(async ({ id }) => [id, await pagesOf(store, id)] as const),
+  ])
   // The founder may have deleted one meanwhile.
   const left = sets.flatMap(({ id }) => store.readSet(id) ?? [])
-  const settings = studioSettings(studioStore.readSettings({}))
-  const models = NATIVE_STUDIO_MODEL_DESCRIPTORS
   return {
     projects: [...left.map(set => summaryOf(store, set)), ...damaged.map(damagedSummary)],
     pages: Object.fromEntries([...pages, ...damaged.map(({ id }) => [id, []])]),
-    model: models.find(({ id }) => id === settings.model)?.id ?? STUDIO_DEFAULT_MODEL,
-    settings,
+    model,
+    settings: studioSettings(studioStore.readSettings({})),
     models: [...models],
     media: Object.values(MEDIA).map(({ id, label, width }) => ({ id, label, width })),
     theme,

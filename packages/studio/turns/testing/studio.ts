@@ -1,3 +1,4 @@
+import { STUDIO_DEFAULT_MODEL } from '@shared/studio/default-model.ts'
 import type { ThemeProposalSummary } from '@shared/studio/theme.ts'
 import type { ExecutePreview, PreviewDocumentInput, StudioHost } from '../../preview/preview.ts'
 import { createThemeAuthority, type ThemeProposal } from '../../theme/authority.ts'
@@ -7,9 +8,8 @@ import { exampleTheme } from '../../theme/testing/example-theme.ts'
 import type { ThemeExtraction } from '../../theme-reading/theme-extraction.ts'
 import { WorkspaceStore } from '../../workspace/store/workspace-store.ts'
 import { temporaryFolder, writeFiles } from '../../workspace/testing/project.ts'
-import { createStudioHandlers } from '../studio-handlers.ts'
+import { createStudioHandlers, type StudioHandlerDeps } from '../studio-handlers.ts'
 import type { StudioWorkspace } from '../studio-workspace.ts'
-import type { TurnDeps } from '../turn/turn.ts'
 
 /** One transparent pixel. */
 export const PIXEL =
@@ -20,19 +20,25 @@ export const themeProposal = (id: string, accent?: string): ThemeProposal => {
   return { id, css, metadata, baseRevision: null, changes: [], unsourced: [], warnings: [], fontAssets: [] }
 }
 
-export interface StudioOptions extends Pick<StudioHost, 'dialogs'>, Partial<Pick<TurnDeps, 'runAuthor'>> {
+export interface StudioOptions
+  extends Pick<StudioHost, 'dialogs'>,
+    Partial<Pick<StudioHandlerDeps, 'runAuthor' | 'readyModel'>> {
   /** What a render comes to; all is well without it. */
   execute?(input: PreviewDocumentInput): Partial<Awaited<ReturnType<ExecutePreview>>>
 }
 
-const nobody: TurnDeps['runAuthor'] = async () => {
+const nobody: StudioHandlerDeps['runAuthor'] = async () => {
   throw new Error('There is no author in this test.')
 }
+const usual = async () => STUDIO_DEFAULT_MODEL
 
 /** The studio of a workspace in a folder of its own; renders and theme runs are in the test's hands. */
 export const openStudio = (options?: StudioOptions) => openStudioIn(temporaryFolder(), options)
 
-export function openStudioIn(root: string, { dialogs, execute, runAuthor = nobody }: StudioOptions = {}) {
+export function openStudioIn(
+  root: string,
+  { dialogs, execute, runAuthor = nobody, readyModel = usual }: StudioOptions = {},
+) {
   const workspaceStore = new WorkspaceStore(root)
   const studioStore = new StudioStore(root)
   let ids = 0
@@ -92,7 +98,7 @@ export function openStudioIn(root: string, { dialogs, execute, runAuthor = nobod
     change: run,
     stop: () => runs.at(-1)?.fail(new Error('The run was stopped.')),
   }
-  const studio = createStudioHandlers({ workspace, extraction, runAuthor })
+  const studio = createStudioHandlers({ workspace, extraction, runAuthor, readyModel })
 
   return {
     studio,
