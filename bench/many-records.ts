@@ -1,4 +1,4 @@
-import { actionHash, canonicalJson } from '../packages/api-server/decisions/action-hash.ts'
+import { actionHash, canonicalJson } from '../packages/api-server/store/canonical-json.ts'
 import type { Store } from '../packages/api-server/store/store.ts'
 
 export const MANY = 10_000

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { sha256 } from '../decisions/action-hash.ts'
+import { sha256 } from '../store/canonical-json.ts'
 import type { Store, Touch } from '../store/store.ts'
 
 export interface ArtifactRow {

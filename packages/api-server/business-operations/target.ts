@@ -1,12 +1,12 @@
 // The one record that an operation changes, read by the founder's query from the company's database.
 import type { OperationTarget } from '@quorvane/operating-contracts'
-import { sha256 } from '../decisions/action-hash.ts'
 import { type ConnectionRow, findConnection } from '../integrations/connection.ts'
 import { plainText } from '../integrations/plain-text.ts'
 import { databaseAddress } from '../integrations/postgres/database.ts'
 import { readRows } from '../integrations/postgres/read-rows.ts'
 import type { Means } from '../means.ts'
 import { Refusal } from '../refusal.ts'
+import { sha256 } from '../store/canonical-json.ts'
 import type { OperationTargetSource } from './records.ts'
 
 const MOST_FACTS = 24

@@ -1,8 +1,8 @@
 // How cases come in: by hand, or with each reading of the support source.
 import { randomUUID } from 'node:crypto'
-import { actionHash } from '../decisions/action-hash.ts'
 import { plainText } from '../integrations/plain-text.ts'
 import type { SourceConversation } from '../integrations/tool-server/support-tools.ts'
+import { actionHash } from '../store/canonical-json.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { type CaseRow, lastWordIn, messagesOfCase } from './case.ts'
 import { changeCase } from './change-case.ts'

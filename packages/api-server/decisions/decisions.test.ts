@@ -1,7 +1,7 @@
 import { emptyWorkDocument } from '@quorvane/operating-contracts'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { actionHash } from '../store/canonical-json.ts'
 import { connectDevice, startTestServer, type TestServer, until } from '../testing/test-server.ts'
-import { actionHash } from './action-hash.ts'
 import type { ActionRecord } from './records.ts'
 
 let server: TestServer

@@ -6,8 +6,8 @@ import { conversationById, nameOf } from '../conversations/conversation.ts'
 import { decisionRouteOf, roomOf } from '../conversations/room.ts'
 import { notify, settle } from '../notifications/notify.ts'
 import { checked, Refusal } from '../refusal.ts'
+import { actionHash } from '../store/canonical-json.ts'
 import type { Store, Touch } from '../store/store.ts'
-import { actionHash } from './action-hash.ts'
 import { misleadingIn } from './misleading.ts'
 
 interface Place {

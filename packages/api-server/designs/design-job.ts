@@ -43,10 +43,9 @@ export const nextPlace = (store: Store) =>
 export const jobById = (store: Store, id: string) =>
   store.get<DesignJobRow>('SELECT * FROM design_jobs WHERE id = ?', id)!
 
-/** `work` names it when it ended under a device's hands. */
-export function touchDesign(store: Store, touch: Touch, job: DesignJobRow, work?: string) {
+export function touchDesign(store: Store, touch: Touch, job: DesignJobRow) {
   store.run('UPDATE design_jobs SET updated_at = ? WHERE id = ?', store.now().toISOString(), job.id)
-  touchConversation(store, touch, conversationById(store, job.mission_id), work)
+  touchConversation(store, touch, conversationById(store, job.mission_id))
 }
 
 /** What the device delivered, as it did: fonts and renders may take megabytes. */

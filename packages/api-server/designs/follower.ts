@@ -27,7 +27,8 @@ function stop(store: Store, touch: Touch, initiative: Initiative) {
       `UPDATE design_jobs SET status = 'failed', summary = 'The initiative was closed.' WHERE id = ?`,
       job.id,
     )
-    touchDesign(store, touch, job, job.id)
+    touchDesign(store, touch, job)
+    store.callDevices({ workspaceId: workspace_id, work: job.id })
   }
 }
 

@@ -37,7 +37,8 @@ export const requestDesign = agentTool({
       created_at: at,
       updated_at: at,
     })
-    touch({ workspaceId, entity: 'mission', id, work: jobId })
+    touch({ workspaceId, entity: 'mission', id })
+    store.callDevices({ workspaceId, work: jobId })
     return { jobId }
   },
 })

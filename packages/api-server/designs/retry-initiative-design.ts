@@ -26,6 +26,6 @@ export const retryInitiativeDesign = signedIn
         job.id,
       )
       touchDesign(store, touch, job)
-      touch({ workspaceId: job.workspace_id, entity: 'mission', id: job.mission_id, work: job.id })
+      store.callDevices({ workspaceId: job.workspace_id, work: job.id })
     }),
   )

@@ -1,5 +1,5 @@
+import { COMPANY_TOOLS } from '../company-tools.ts'
 import type { Room } from '../conversations/room.ts'
-import { COMPANY_TOOLS } from '../host-tools/company-tools.ts'
 import { saveGoal } from '../work/save-goal-tool.ts'
 import { saveSetupBrief } from '../workspaces/setup-briefs.ts'
 import { discussion } from './instructions.ts'

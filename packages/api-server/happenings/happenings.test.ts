@@ -1,7 +1,7 @@
 // Every happening, tried against everyone that follows it, while a window stands open.
 import { afterEach, describe, expect, it } from 'vitest'
+import type { FOLLOWERS } from '../followers.ts'
 import { OpenWindow } from '../testing/open-window/open-window.ts'
-import type { FOLLOWERS } from './followers.ts'
 import { adCases, socialCases } from './testing/accounts.ts'
 import { automationCases } from './testing/automations.ts'
 import { buildCases } from './testing/builds.ts'

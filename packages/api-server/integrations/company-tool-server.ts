@@ -1,8 +1,8 @@
 import { operationAction } from '@quorvane/operating-contracts'
 import { z } from 'zod'
-import { sha256 } from '../decisions/action-hash.ts'
 import { catchUpUnasked } from '../insights/measure.ts'
 import { Refusal } from '../refusal.ts'
+import { sha256 } from '../store/canonical-json.ts'
 import { inWorkspaceById } from '../trpc.ts'
 import {
   checkOnly,

@@ -1,7 +1,7 @@
 import { z } from 'zod'
-import { canonicalJson, sha256 } from '../decisions/action-hash.ts'
 import type { Means } from '../means.ts'
 import { Refusal } from '../refusal.ts'
+import { canonicalJson, sha256 } from '../store/canonical-json.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspaceById } from '../trpc.ts'
 import {

@@ -1,8 +1,8 @@
 // Where a company already counts what people do in its product.
 import { z } from 'zod'
-import { sha256 } from '../decisions/action-hash.ts'
 import type { Means } from '../means.ts'
 import { Refusal } from '../refusal.ts'
+import { sha256 } from '../store/canonical-json.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspaceById } from '../trpc.ts'
 import {

@@ -1,8 +1,9 @@
 // A live page of the library: how agents work for this company, as its records stand.
-import { sha256 } from '../decisions/action-hash.ts'
+
 import { SLUGS } from '../operating-documents/baseline/baseline.ts'
 import { chosenPosture } from '../operating-documents/posture.ts'
 import type { OperatingScope } from '../operating-documents/records.ts'
+import { sha256 } from '../store/canonical-json.ts'
 import type { Store } from '../store/store.ts'
 import { choicesIn, guidanceOf } from '../turns/given/operating-documents.ts'
 import type { WorkspaceRow } from '../workspaces/workspace.ts'

@@ -27,8 +27,8 @@ export const cutWork: DeviceWork<'cut', RenderRow, VideoDocument> = {
   lost: (store, id) => giveBackCut(store, id),
 }
 
-const touchCut = (touch: Touch, { id, workspace_id: workspaceId, run_id }: RenderRow, waits = false) =>
-  touch({ workspaceId, entity: 'mission', id: run_id, work: waits ? id : undefined })
+const touchCut = (touch: Touch, { workspace_id: workspaceId, run_id }: RenderRow) =>
+  touch({ workspaceId, entity: 'mission', id: run_id })
 
 const runningCut = (store: Store, id: string) =>
   store.get<RenderRow>(`SELECT * FROM creative_renders WHERE id = ? AND status = 'running'`, id)
@@ -40,7 +40,8 @@ const giveBackCut = (store: Store, id: string) =>
     if (!cut) return
     if (cut.tries >= MOST_TRIES) return failCut(store, id, 'The device stopped each time during this cut.')
     store.run(`UPDATE creative_renders SET status = 'queued', device_id = NULL WHERE id = ?`, id)
-    touchCut(touch, cut, true)
+    touchCut(touch, cut)
+    store.callDevices({ workspaceId: cut.workspace_id, work: id })
   })
 
 export const failCut = (store: Store, id: string, error: string) =>

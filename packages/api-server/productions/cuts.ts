@@ -31,7 +31,8 @@ export function orderCut(store: Store, touch: Touch, run: CreativeRunRow, projec
     status: 'queued',
     created_at: store.now().toISOString(),
   })
-  touch({ workspaceId: run.workspace_id, entity: 'mission', id: run.id, work: id })
+  touch({ workspaceId: run.workspace_id, entity: 'mission', id: run.id })
+  store.callDevices({ workspaceId: run.workspace_id, work: id })
   return id
 }
 

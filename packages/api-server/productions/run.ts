@@ -1,7 +1,7 @@
 // A production run: its brief, and the conversation in which an agent works on it, which has the same id.
 import type { CreativeBrief } from '@quorvane/operating-contracts'
-import { actionHash } from '../decisions/action-hash.ts'
 import { notFound } from '../refusal.ts'
+import { actionHash } from '../store/canonical-json.ts'
 import type { Store } from '../store/store.ts'
 
 export interface CreativeRunRow {

@@ -5,8 +5,8 @@ import type {
 } from '@quorvane/operating-contracts'
 import type { z } from 'zod'
 import { timezoneOf } from '../account/clock.ts'
-import { actionHash } from '../decisions/action-hash.ts'
 import { notFound } from '../refusal.ts'
+import { actionHash } from '../store/canonical-json.ts'
 import type { Store, Touch } from '../store/store.ts'
 import type { ContentProgram } from './records.ts'
 

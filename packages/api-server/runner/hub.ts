@@ -33,7 +33,7 @@ export class RunnerHub implements Runners {
   constructor(store: Store, patience: Patience) {
     this.#store = store
     this.#patience = patience
-    store.changes.onWork((workspaceId, id) => attempt(() => this.#attend(workspaceId, id)))
+    store.onDeviceCall(({ workspaceId, work }) => attempt(() => this.#attend(workspaceId, work)))
   }
 
   recover() {

@@ -22,7 +22,6 @@ interface Row {
 export class ChangeLog {
   readonly #store: Rows
   readonly #listeners = new EventEmitter().setMaxListeners(0)
-  readonly #work = new EventEmitter()
   /** The first write after a start prunes too, or short sessions would never do it. */
   #sincePruned = PRUNED_EVERY
 
@@ -62,12 +61,6 @@ export class ChangeLog {
   announce(touched: Touched[]) {
     for (const workspaceId of new Set(touched.map(change => change.workspaceId)))
       this.#listeners.emit(workspaceId)
-    for (const { workspaceId, work } of touched) if (work) this.#work.emit('waits', workspaceId, work)
-  }
-
-  /** Calls back when agent work of a workspace waits for a device, or ended under its hands. */
-  onWork(handOut: (workspaceId: string, work: string) => void) {
-    this.#work.on('waits', handOut)
   }
 
   /** Calls back after each commit that changed the workspace; returns how to stop. */

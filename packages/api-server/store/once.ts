@@ -1,6 +1,6 @@
 // The one place that makes a retry harmless: a founder whose answer got lost, or who pressed twice, gets what was
 // made the first time.
-import { actionHash } from '../decisions/action-hash.ts'
+import { actionHash } from './canonical-json.ts'
 import { madeId } from './record-id.ts'
 import type { Store } from './store.ts'
 

@@ -5,8 +5,6 @@ export interface Touched {
   entity: Exclude<ChangedEntity, 'resync' | 'connected'>
   id?: string | null
   missionId?: string | null
-  /** The run or design that now waits for a device, or that ended here: its device lets go of it. */
-  work?: string
 }
 export type Touch = (change: Touched) => void
 

@@ -51,11 +51,20 @@ export const isStorageFault = (cause: unknown): cause is Error & { code: string 
   cause instanceof Database.SqliteError &&
   /^SQLITE_(FULL|IOERR|READONLY|BUSY|NOMEM|CANTOPEN)/.test(cause.code)
 
+interface Call {
+  workspaceId: string
+  /** The id of the run, design or cut. */
+  work: string
+}
+
 export class Store implements Rows {
   readonly changes: ChangeLog
   readonly #db: Database.Database
   readonly #statements = new Map<string, Database.Statement<Value[]>>()
   #touched: Touched[] | null = null
+  /** Work that devices are called to, once the write under way is on disk. */
+  #calls: Call[] = []
+  #onCall: (call: Call) => void = () => {}
 
   constructor(
     readonly folder: string,
@@ -131,11 +140,21 @@ export class Store implements Rows {
     )
   }
 
+  /** Has a device look at this run, design or cut: it waits for one now, or it ended here under a device's hands. */
+  callDevices(call: Call) {
+    this.#calls.push(call)
+  }
+
+  onDeviceCall(attend: (call: Call) => void) {
+    this.#onCall = attend
+  }
+
   /** One transaction. `touch` names what changed; listeners hear of it once everything is on disk. */
   write<Result>(change: (touch: Touch) => Result): Result {
     if (this.#touched) return change(touched => this.#touched!.push(touched))
     const touched: Touched[] = []
     this.#touched = touched
+    this.#calls = []
     try {
       const result = this.#db
         .transaction(() => {
@@ -146,6 +165,7 @@ export class Store implements Rows {
         .immediate()
       this.#touched = null
       this.changes.announce(touched)
+      for (const call of this.#calls) this.#onCall(call)
       return result
     } finally {
       this.#touched = null

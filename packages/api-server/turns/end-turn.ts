@@ -66,7 +66,8 @@ export function endTurn(store: Store, touch: Touch, runId: string, told: TurnEnd
   if (goesOn(store, conversation.id) && end.status !== 'Stopped' && mayBegin(store, conversation))
     startTurn(store, touch, conversation, 'queued message')
   else {
-    touchConversation(store, touch, conversation, end.status === 'Stopped' ? runId : undefined)
+    touchConversation(store, touch, conversation)
+    if (end.status === 'Stopped') store.callDevices({ workspaceId: run.workspace_id, work: runId })
     if (status === 'Completed' || (status === 'Failed' && !resumes))
       room.finished?.(store, touch, conversation, error)
   }

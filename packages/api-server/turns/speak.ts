@@ -57,8 +57,10 @@ export function speak(
   if (said.userId) settle(store, touch, conversation.workspace_id, conversationId)
   const open = openRun(store, conversationId)
   const id = (!open && unheardBefore(store, conversationId, said)) || saveWords(store, conversation, said)
-  if (open) touchConversation(store, touch, conversation, open.id)
-  else if (!mayBegin(store, conversation)) {
+  if (open) {
+    touchConversation(store, touch, conversation)
+    store.callDevices({ workspaceId: conversation.workspace_id, work: open.id })
+  } else if (!mayBegin(store, conversation)) {
     // Words that a failed turn had taken wait again.
     store.run('UPDATE messages SET queued = 1 WHERE id = ?', id)
     touchConversation(store, touch, conversation)
@@ -119,7 +121,8 @@ export function startTurn(
   if (trigger === COMMAND)
     store.run('UPDATE messages SET queued = 0, run_id = ? WHERE id = ?', run.id, messageId!)
   else takeWords(store, run)
-  touchConversation(store, touch, conversation, run.id)
+  touchConversation(store, touch, conversation)
+  store.callDevices({ workspaceId: conversation.workspace_id, work: run.id })
 }
 
 /** What the founder chose since its last turn works from now on; another agent tool is told the history instead. */

@@ -1,9 +1,9 @@
 import { approvePlanAction } from '@quorvane/operating-contracts'
 import { artifactIn } from '../artifacts/artifact-in.ts'
-import { canonicalJson } from '../decisions/action-hash.ts'
 import { executor } from '../decisions/executor.ts'
 import { changeInitiative, initiativeOf } from '../initiatives/own-record.ts'
 import { Refusal } from '../refusal.ts'
+import { canonicalJson } from '../store/canonical-json.ts'
 import { lockPlan, planTrees } from './plan.ts'
 
 type Trees = Pick<ReturnType<typeof planTrees>[number], 'rootId' | 'tasksHash'>[]

@@ -1,7 +1,7 @@
 // The tasks of an initiative, as the founder approves them.
 import { type WorkDocument, workRequirements } from '@quorvane/operating-contracts'
-import { canonicalJson, sha256 } from '../decisions/action-hash.ts'
 import { notFound, Refusal } from '../refusal.ts'
+import { canonicalJson, sha256 } from '../store/canonical-json.ts'
 import type { Store } from '../store/store.ts'
 import { requirementsText, taskNames } from './task-words.ts'
 import { documentOf, isDropped, type WorkRow } from './work-rows.ts'

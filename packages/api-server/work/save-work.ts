@@ -1,7 +1,7 @@
 import { emptyWorkDocument, type WorkDocument, workDocument } from '@quorvane/operating-contracts'
-import { canonicalJson } from '../decisions/action-hash.ts'
 import type { Happenings } from '../happenings/happening.ts'
 import { checked, notFound, Refusal } from '../refusal.ts'
+import { canonicalJson } from '../store/canonical-json.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { documentOf, findWorkRow, writeWorkRow } from './work-rows.ts'
 

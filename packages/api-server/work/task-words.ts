@@ -1,6 +1,6 @@
 // A task in words: for the founder who approves the plan, and for agents, who read the same with its ids.
 import { type WorkDocument, type WorkRequirements, workRequirements } from '@quorvane/operating-contracts'
-import { canonicalJson, sha256 } from '../decisions/action-hash.ts'
+import { canonicalJson, sha256 } from '../store/canonical-json.ts'
 import type { Store } from '../store/store.ts'
 
 type NameOf = (taskId: string) => string

@@ -1,5 +1,5 @@
-import { sha256 } from '../../decisions/action-hash.ts'
 import type { Means } from '../../means.ts'
+import { sha256 } from '../../store/canonical-json.ts'
 import { type ConnectionRow, secretOf } from '../connection.ts'
 import type { Check, PostgresConnection } from '../records.ts'
 import type { DatabaseAddress } from './address.ts'

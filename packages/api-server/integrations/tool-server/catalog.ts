@@ -1,8 +1,8 @@
 // A tool that applies an operation carries the operation's contract in its listing, under this name.
 import type { Tool } from '@modelcontextprotocol/sdk/types.js'
 import { type OperationContract, operationContractSchema } from '@quorvane/operating-contracts'
-import { actionHash } from '../../decisions/action-hash.ts'
 import { faultOf } from '../../input-faults.ts'
+import { actionHash } from '../../store/canonical-json.ts'
 import { hasHidden } from '../plain-text.ts'
 import type { ToolServerCheck } from '../records.ts'
 
