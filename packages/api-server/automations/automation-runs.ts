@@ -15,8 +15,7 @@ import type { RunRow } from '../turns/run.ts'
 import { openRun, speak } from '../turns/speak.ts'
 import { stopTurns } from '../turns/stop-turns.ts'
 import type { WorkspaceRow } from '../workspaces/workspace.ts'
-import { automationOf, configOf, findAutomation } from './automation.ts'
-import { chosenTool } from './built-in-agents.ts'
+import { type AutomationRow, automationOf, chosenTool, configOf, findAutomation } from './automation.ts'
 import type { AutomationConversation } from './records.ts'
 import { owesRun, takeAgain } from './rest.ts'
 import { runsOf } from './run-record.ts'
@@ -52,7 +51,7 @@ function runOf(store: Store, workspace: WorkspaceRow, id: string) {
 
 export const getAutomationConversation = inRun.query(
   ({ ctx: { store, runners, account, conversation, automation } }): AutomationConversation => ({
-    automation: { id: automation.id, config: withTool(configOf(automation), conversation) },
+    automation: { id: automation.id, config: withTool(automation, conversation) },
     conversationId: conversation.id,
     caseId: caseOf(store, conversation),
     runs: runsOf(store, conversation, !hindrance(runners.deviceOf(account.id, conversation))),
@@ -60,9 +59,9 @@ export const getAutomationConversation = inRun.query(
 )
 
 /** Where nobody chose its agent tool, the one that is ready works. */
-const withTool = (config: AutomationConfig, { engine, model }: ConversationRow): AutomationConfig => ({
-  ...config,
-  ...(chosenTool(config) ?? { engine, model }),
+const withTool = (automation: AutomationRow, { engine, model }: ConversationRow): AutomationConfig => ({
+  ...configOf(automation),
+  ...(chosenTool(automation) ?? { engine, model }),
 })
 
 export const replyToAutomation = inRun

@@ -16,6 +16,12 @@ export interface AutomationRow {
   next_run_at: string | null
   /** When its agent tool may serve again; see `rest.ts`. */
   rests_until: string | null
+  /** What the device said of that tool. */
+  rests_because: string | null
+  /** A scheduled run was given back: it is made up for as soon as the tool serves again. */
+  owes_run: 0 | 1
+  /** Until somebody chose the agent tool of a built-in agent, each run takes one that is ready. */
+  tool_chosen: 0 | 1
   /** From which the key of its signed events is made; none when it takes none. */
   key_salt: string | null
   created_at: string
@@ -26,6 +32,12 @@ export interface AutomationRow {
 export const IS_AUTOMATION = `json_extract(a.config, '$.observation') IS NULL`
 
 export const configOf = (row: Pick<AutomationRow, 'config'>) => JSON.parse(row.config) as AutomationConfig
+
+/** None where nobody chose it. */
+export function chosenTool(row: AutomationRow) {
+  const { engine, model } = configOf(row)
+  return row.tool_chosen ? { engine, model } : null
+}
 
 /** Which of the built-in agents it is; of two that write briefs one does each day and one each week. */
 export const purposeOf = (config: AutomationConfig) =>

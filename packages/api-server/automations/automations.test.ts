@@ -395,6 +395,24 @@ describe('a run', () => {
     expect(nextRunAt).toBe('2026-03-05T07:00:00.000Z')
   })
 
+  it('that is put off for days is made up for as soon as there is another tool', async () => {
+    const { id } = await save(nightly())
+    at('2026-03-04T08:00:01Z')
+    const until = '2026-03-09T12:00:00.000Z'
+    await founder.client.answerRunnerWork.mutate({
+      executionId: (await read(id)).latestRun!.id,
+      outcome: { kind: 'failed', message: 'You have reached your limit.', reason: 'tool-away', until },
+    })
+    await founder.client.updateAccountTimezone.mutate({ timezone: 'Europe/Copenhagen' })
+    expect((await read(id)).nextRunAt).toBe(until)
+    await edit(id, { ...nightly(), engine: 'codex', model: 'gpt-6.2-sol' })
+    look()
+    expect(await read(id)).toMatchObject({
+      recentRuns: [{ status: 'Queued' }, { status: 'Failed' }],
+      nextRunAt: '2026-03-05T07:00:00.000Z',
+    })
+  })
+
   it('of the brief agent leaves a brief, and talk about it leaves none', async () => {
     const { client, workspaceSlug } = founder
     const device = await connectDevice(client)

@@ -1,14 +1,13 @@
 // The agents that every workspace has from its first day.
 import { randomUUID } from 'node:crypto'
-import { type AutomationConfig, builtInOf, cronOfBrief } from '@quorvane/operating-contracts'
+import { type AutomationConfig, cronOfBrief } from '@quorvane/operating-contracts'
 import { timezoneOf } from '../account/clock.ts'
 import { chooseModel } from '../engine-models.ts'
 import type { Store } from '../store/store.ts'
 import { type AutomationRow, configOf, purposeOf } from './automation.ts'
 import { nextRun } from './schedule.ts'
 
-const TOOL = chooseModel()
-const common = { version: 2 as const, ...TOOL }
+const common = { version: 2 as const, ...chooseModel() }
 const brief = { version: 1 as const, cadence: 'daily' as const, times: ['07:00'], email: true }
 const weekly = {
   version: 1 as const,
@@ -54,12 +53,6 @@ const AGENTS: AutomationConfig[] = [
   },
 ]
 
-/** None where it is still a built-in agent's first one, which nobody chose. */
-export const chosenTool = (config: AutomationConfig) =>
-  builtInOf(config) && config.engine === TOOL.engine && config.model === TOOL.model
-    ? null
-    : { engine: config.engine, model: config.model }
-
 /** Wanted from the first day; a look back at the week is for founders who ask for it. */
 const isOnAtFirst = (config: AutomationConfig) => purposeOf(config) !== 'weekly'
 
@@ -73,6 +66,7 @@ export function addBuiltInAgents(store: Store, workspaceId: string, agents = AGE
       workspace_id: workspaceId,
       config: JSON.stringify(config),
       enabled: isOn ? 1 : 0,
+      tool_chosen: 0,
       next_run_at: isOn ? nextRun(config, timezone, at) : null,
       created_at: at.toISOString(),
       updated_at: at.toISOString(),

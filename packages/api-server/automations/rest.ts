@@ -19,17 +19,28 @@ export function restAfter(
   run: RunRow,
   end: TurnEnd,
 ): boolean {
+  // What it owes is due now that the tool serves again.
   if (end.status === 'Completed')
-    store.run('UPDATE automations SET rests_until = NULL WHERE id = ?', subject_id)
+    store.run(
+      `UPDATE automations SET rests_until = NULL, rests_because = NULL,
+         next_run_at = iif(owes_run, min(next_run_at, ?), next_run_at) WHERE id = ?`,
+      store.now().toISOString(),
+      subject_id,
+    )
   if (end.status !== 'Failed' || end.reason !== TOOL_AWAY) return false
   const now = store.now()
   const later = new Date(now.getTime() + WHILE_MS).toISOString()
   const until = end.until && end.until > now.toISOString() ? end.until : later
-  store.run('UPDATE automations SET rests_until = ? WHERE id = ?', until, subject_id)
+  store.run(
+    'UPDATE automations SET rests_until = ?, rests_because = ? WHERE id = ?',
+    until,
+    end.error,
+    subject_id,
+  )
   // Nothing goes back to an agent that was switched off meanwhile.
   if (run.trigger_source === 'schedule')
     store.run(
-      'UPDATE automations SET next_run_at = min(next_run_at, ?) WHERE id = ? AND enabled = 1',
+      'UPDATE automations SET next_run_at = ?, owes_run = 1 WHERE id = ? AND enabled = 1 AND next_run_at IS NOT NULL',
       until,
       subject_id,
     )
@@ -56,8 +67,7 @@ export function restAfter(
  * Its last scheduled run was given back. Whoever begins it before its time begins it as a scheduled one: once a device
  * takes that up, the next one is that of the schedule.
  */
-export const owesRun = ({ next_run_at, rests_until }: AutomationRow) =>
-  next_run_at !== null && next_run_at === rests_until
+export const owesRun = ({ owes_run }: AutomationRow) => owes_run === 1
 
 /** What a run gave back is its own again once the founder goes on with it, so that it isn't done twice. Answers what began it. */
 export function takeAgain(store: Store, automation: AutomationRow, conversationId: string) {

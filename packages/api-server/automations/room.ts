@@ -9,8 +9,7 @@ import { salesContext } from '../sales/sales-context.ts'
 import { saveLeadTool } from '../sales/save-sales-tools.ts'
 import { supportNotes } from '../support-notes/notes-given.ts'
 import { saveSupportNotes } from '../support-notes/save-support-notes-tool.ts'
-import { automationOf, configOf } from './automation.ts'
-import { chosenTool } from './built-in-agents.ts'
+import { automationOf, chosenTool } from './automation.ts'
 import { automation } from './instructions.ts'
 import { keepBrief } from './keep-brief.ts'
 import { restAfter } from './rest.ts'
@@ -48,7 +47,7 @@ export const automationRoom: Room = {
     touchCaseOf(store, touch, conversation)
   },
   stepTaken: touchCaseOf,
-  toolOf: (store, conversation) => chosenTool(configOf(automationOf(store, conversation)!)),
+  toolOf: (store, conversation) => chosenTool(automationOf(store, conversation)!),
   wayOn: {
     again: 'Send a message to go on.',
     withOtherModel: 'Choose another model for this agent under Automations, then send a message.',

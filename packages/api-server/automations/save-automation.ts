@@ -48,6 +48,8 @@ export const saveAutomation = inWorkspace
       // Its ids name records of outside sources, which the run itself looks up in its own workspace.
       config: z.custom<AutomationConfig>(value => typeof value === 'object').meta({ examples: [EXAMPLE] }),
       enabled: z.boolean(),
+      /** Somebody chose its agent tool, maybe the one that it would take anyway. */
+      toolChosen: z.boolean().default(false),
       rotateSigningSecret: z.boolean().default(false),
       requestId,
     }),
@@ -66,8 +68,14 @@ export const saveAutomation = inWorkspace
           // Nobody has seen the key of a new one whose answer got lost.
           const issues =
             takesSignedEvents(config) && (!input.id || !known?.key_salt || input.rotateSigningSecret)
-          const { enabled } = input
-          const row = writeAutomation(store, touch, workspace.id, { known, config, enabled, issues })
+          const { enabled, toolChosen } = input
+          const row = writeAutomation(store, touch, workspace.id, {
+            known,
+            config,
+            enabled,
+            toolChosen,
+            issues,
+          })
           return { id: row.id, revision: row.revision, issues }
         },
       })
@@ -81,6 +89,7 @@ interface Saved {
   known: AutomationRow | null
   config: AutomationConfig
   enabled: boolean
+  toolChosen?: boolean
   /** A new key for its signed events, in place of the one that is known. */
   issues: boolean
 }
@@ -89,7 +98,7 @@ export function writeAutomation(
   store: Store,
   touch: Touch,
   workspaceId: string,
-  { known, config, enabled, issues }: Saved,
+  { known, config, enabled, toolChosen, issues }: Saved,
 ): AutomationRow {
   const at = store.now().toISOString()
   const row: AutomationRow = {
@@ -100,6 +109,9 @@ export function writeAutomation(
     revision: (known?.revision ?? 0) + 1,
     next_run_at: known?.next_run_at ?? null,
     rests_until: null,
+    rests_because: null,
+    owes_run: known?.owes_run ?? 0,
+    tool_chosen: !known || toolChosen || hasOtherTool(configOf(known), config) ? 1 : known.tool_chosen,
     key_salt: issues ? newSalt() : takesSignedEvents(config) ? known!.key_salt : null,
     created_at: known?.created_at ?? at,
     updated_at: at,
@@ -107,11 +119,12 @@ export function writeAutomation(
   if (known)
     store.run(
       // With another tool or model it need not wait any more.
-      `UPDATE automations SET config = ?, enabled = ?, revision = ?, key_salt = ?, updated_at = ?, rests_until = NULL
-       WHERE id = ?`,
+      `UPDATE automations SET config = ?, enabled = ?, revision = ?, tool_chosen = ?, key_salt = ?, updated_at = ?,
+         rests_until = NULL, rests_because = NULL WHERE id = ?`,
       row.config,
       row.enabled,
       row.revision,
+      row.tool_chosen,
       row.key_salt,
       at,
       row.id,
@@ -124,6 +137,9 @@ export function writeAutomation(
   touchAutomation(store, touch, row)
   return row
 }
+
+const hasOtherTool = (before: AutomationConfig, after: AutomationConfig) =>
+  before.engine !== after.engine || before.model !== after.model
 
 /** Tonight's run may wait for last night's or for its tool: a change of anything but the schedule must not drop it. */
 function staysDue(known: AutomationRow, row: AutomationRow, now: string) {
@@ -172,7 +188,7 @@ export function setEnabled(store: Store, touch: Touch, workspace: WorkspaceRow, 
   const enabled = on ? 1 : 0
   if (row.enabled === enabled) return
   store.run(
-    'UPDATE automations SET enabled = ?, revision = revision + 1, rests_until = NULL WHERE id = ?',
+    'UPDATE automations SET enabled = ?, revision = revision + 1, rests_until = NULL, rests_because = NULL WHERE id = ?',
     enabled,
     row.id,
   )

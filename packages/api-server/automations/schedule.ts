@@ -17,7 +17,7 @@ export const nextRun = (config: AutomationConfig, timezone: string, after: Date)
 export function rescheduleAll(store: Store, touch: Touch, { id: workspaceId }: { id: string }) {
   const rows = store.all<AutomationRow>(
     `SELECT a.* FROM automations a
-     WHERE a.workspace_id = ? AND a.enabled = 1 AND a.next_run_at > ? AND a.next_run_at IS NOT a.rests_until
+     WHERE a.workspace_id = ? AND a.enabled = 1 AND a.next_run_at > ? AND a.owes_run = 0
        AND ${IS_AUTOMATION}`,
     workspaceId,
     store.now().toISOString(),
@@ -35,8 +35,13 @@ function nextRunOf(store: Store, row: AutomationRow): string | null {
   return isOn ? nextRun(configOf(row), timezoneOf(store, row.workspace_id), store.now()) : null
 }
 
+/** From now on: whatever it owes is begun, or not wanted any more. */
 export const setNextRun = (store: Store, row: AutomationRow) =>
-  store.run('UPDATE automations SET next_run_at = ? WHERE id = ?', nextRunOf(store, row), row.id)
+  store.run(
+    'UPDATE automations SET next_run_at = ?, owes_run = 0 WHERE id = ?',
+    nextRunOf(store, row),
+    row.id,
+  )
 
 /** A scheduled run that a device takes up late stands for all the times that came while it waited. */
 export function catchUp(store: Store, conversation: ConversationRow) {

@@ -4,8 +4,7 @@ import { createConversation } from '../conversations/open-conversation.ts'
 import { Refusal } from '../refusal.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { openRun, speak } from '../turns/speak.ts'
-import { type AutomationRow, configOf } from './automation.ts'
-import { chosenTool } from './built-in-agents.ts'
+import { type AutomationRow, chosenTool, configOf } from './automation.ts'
 
 export type Trigger = 'schedule' | 'event' | 'founder'
 
@@ -36,7 +35,7 @@ export function startRun(
     kind: 'observation' in config ? 'observation' : 'automation',
     title: name,
     objective: guidance,
-    ...chosenTool(config),
+    ...chosenTool(automation),
     subjectId: automation.id,
   })
   beginInvestigation(store, conversationId, about)

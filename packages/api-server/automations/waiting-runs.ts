@@ -3,8 +3,7 @@ import { builtInOf } from '@quorvane/operating-contracts'
 import { chooseModel } from '../engine-models.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { stopTurns } from '../turns/stop-turns.ts'
-import { type AutomationRow, configOf } from './automation.ts'
-import { chosenTool } from './built-in-agents.ts'
+import { type AutomationRow, chosenTool, configOf } from './automation.ts'
 
 interface Waiting {
   id: string
@@ -41,7 +40,7 @@ export function letGo(store: Store, touch: Touch, row: AutomationRow) {
 /** What waits begins with the words and the agent tool that were chosen last, and only for events it still listens to. */
 export function renewWaiting(store: Store, before: AutomationRow, row: AutomationRow) {
   const config = configOf(row)
-  const tool = chosenTool(config)
+  const tool = chosenTool(row)
   const { engine, model } = tool ?? chooseModel()
   for (const run of waitingRuns(store, row)) {
     store.run(

@@ -65,7 +65,7 @@ export function dueMeasures(store: Store, row: AutomationRow): Measure[] {
 /** From the records as they stand now. */
 export function setNextCheck(store: Store, id: string) {
   const row = store.get<AutomationRow>('SELECT * FROM automations WHERE id = ?', id)!
-  store.run('UPDATE automations SET next_run_at = ? WHERE id = ?', nextCheck(store, row), id)
+  store.run('UPDATE automations SET next_run_at = ?, owes_run = 0 WHERE id = ?', nextCheck(store, row), id)
 }
 
 /** A clock that ran ahead leaves a time that is too late: none lies beyond the next one from now. */

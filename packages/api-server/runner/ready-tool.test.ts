@@ -49,6 +49,17 @@ it.each<[string, 'claude' | 'codex', () => Promise<unknown>]>([
       await client().runAutomation.mutate({ ...slug(), id: automations[0]!.id })
     },
   ],
+  [
+    'a built-in agent for which Claude was chosen',
+    'claude',
+    async () => {
+      const { automations } = await client().listAutomations.query(slug())
+      const { id, config, revision: expectedRevision } = automations[0]!
+      const saved = { id, config, expectedRevision, enabled: true }
+      await client().saveAutomation.mutate({ ...slug(), ...saved, toolChosen: true })
+      await client().runAutomation.mutate({ ...slug(), id })
+    },
+  ],
   ['a Build', 'codex', () => client().startBuildSession.mutate({ ...slug(), objective: 'Paint it' })],
   [
     'what Claude was chosen for',

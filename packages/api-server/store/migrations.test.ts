@@ -106,6 +106,7 @@ it('never edits a step that founders’ folders have taken', () => {
     '3badf30f512e8a5f',
     'e5a85feba382e6cc',
     'ee676b8d8250d42a',
+    '43fde59ce31a80b1',
   ])
 })
 

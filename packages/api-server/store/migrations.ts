@@ -999,4 +999,16 @@ export const MIGRATIONS = [
         WHERE r.id = program_slots.run_id))
     WHERE post_id IS NOT NULL OR refusal IS NOT NULL;
   `,
+  `
+  -- Agents that wait for their tool say why, keep that a scheduled run is owed to them, and whether somebody chose the tool.
+  ALTER TABLE automations ADD COLUMN rests_because TEXT;
+  ALTER TABLE automations ADD COLUMN owes_run INTEGER NOT NULL DEFAULT 0;
+  ALTER TABLE automations ADD COLUMN tool_chosen INTEGER NOT NULL DEFAULT 1;
+  UPDATE automations SET rests_because = last.error, owes_run = next_run_at IS NOT NULL AND last.trigger_source = 'schedule'
+    FROM (SELECT c.subject_id, r.error, r.trigger_source, r.exit_reason, max(r.rowid)
+      FROM runs r JOIN conversations c ON c.id = r.conversation_id WHERE c.subject_id IS NOT NULL GROUP BY 1) last
+    WHERE last.subject_id = automations.id AND last.exit_reason = 'tool-away' AND rests_until IS NOT NULL;
+  UPDATE automations SET tool_chosen = 0 WHERE config ->> '$.engine' = 'claude' AND config ->> '$.model' = 'claude-opus-5-5'
+    AND (config -> '$.library' IS NOT NULL OR config -> '$.support' IS NOT NULL OR config -> '$.brief' IS NOT NULL);
+  `,
 ]

@@ -141,13 +141,25 @@ function OpenEditor(props: OpenEditorProps) {
     start,
     fallback: 'The automation could not be saved.',
     async save(document, requestId) {
-      const { id, revision, enabled, rotateSigningSecret } = document
+      const { id, revision, enabled, toolChosen, rotateSigningSecret } = document
       const named = id ? { id, expectedRevision: revision } : { requestId }
-      const answer = await save({ ...named, config: toConfig(document), enabled, rotateSigningSecret })
+      const answer = await save({
+        ...named,
+        config: toConfig(document),
+        enabled,
+        toolChosen,
+        rotateSigningSecret,
+      })
       return {
         id: answer.id,
         key: answer.signingSecret,
-        document: { ...document, id: answer.id, revision: answer.revision, rotateSigningSecret: false },
+        document: {
+          ...document,
+          id: answer.id,
+          revision: answer.revision,
+          toolChosen: false,
+          rotateSigningSecret: false,
+        },
       }
     },
   })
@@ -181,7 +193,7 @@ function OpenEditor(props: OpenEditorProps) {
             <>
               <SessionModelPicker
                 selection={draft}
-                onChange={selection => change({ ...draft, ...selection })}
+                onChange={selection => change({ ...draft, ...selection, toolChosen: true })}
               />
               {byId ? (
                 <Button disabled={changing} onClick={turn}>

@@ -19,6 +19,8 @@ export interface AutomationDraft {
   name: string
   engine: AutomationConfig['engine']
   model: string
+  /** Since it was opened, be it the tool that it had. */
+  toolChosen: boolean
   guidance: string
   enabled: boolean
   /** The library agent's marker, sent back as it came. */
@@ -50,6 +52,7 @@ export const newDraft = (kind: AutomationDraft['kind']): AutomationDraft => ({
   kind,
   name: '',
   ...sessionDefaults('claude', 'basic'),
+  toolChosen: false,
   guidance: '',
   enabled: false,
   support: false,
