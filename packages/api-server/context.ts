@@ -6,6 +6,8 @@ import type { Means } from './means.ts'
 export interface Services extends Means {
   /** Who carries out what the founder approves. */
   executors: Executors
+  /** Whether a mailbox is set up from which briefs go out. */
+  mailsBriefs: boolean
   /** Whether the application of this machine may work for them where it has no window. */
   mayRunAgents(account: Account): boolean
 }

@@ -98,6 +98,7 @@ export function createApiServer(options: ApiServerOptions): ApiServer {
       forReturn: options.runnerReturnMs ?? 60_000,
     }),
     executors: executorsOf(options.executors ?? EXECUTORS),
+    mailsBriefs: options.mailBrief !== undefined,
     dispatchWaitMs: options.dispatchWaitMs ?? 8000,
     readWebsite: options.readWebsite ?? readCompanyWebsite,
     linearAddress: options.linearAddress ?? LINEAR_ADDRESS,

@@ -11,7 +11,8 @@ import type { AutomationList, AutomationRecord } from './records.ts'
 import { recentRunsOf } from './run-record.ts'
 import { postProgram } from './templates.ts'
 
-export const listAutomations = inWorkspace.query(({ ctx: { store, workspace } }): AutomationList => {
+export const listAutomations = inWorkspace.query(({ ctx }): AutomationList => {
+  const { store, workspace, mailsBriefs } = ctx
   const automations = store
     .all<AutomationRow>(
       `SELECT a.* FROM automations a WHERE a.workspace_id = ? AND ${IS_AUTOMATION} ORDER BY a.rowid`,
@@ -34,6 +35,7 @@ export const listAutomations = inWorkspace.query(({ ctx: { store, workspace } })
     supportReviews: supportReviews(store, workspace.id),
     latestReport: latestReport(store, automations),
     latestBrief: latestBrief(store, workspace.id),
+    mailsBriefs,
   }
 })
 

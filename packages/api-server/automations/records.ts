@@ -29,6 +29,8 @@ export interface AutomationList {
   metricCatalog: { id: string; label: string; group: string }[]
   latestReport: { runId: string; title: string; finishedAt: string; summary: string } | null
   latestBrief: { at: string; summary: string } | null
+  /** Without it a brief is only read here, whatever its agent's settings say. */
+  mailsBriefs: boolean
   supportReviews: { runId: string; title: string; summary: string }[]
 }
 

@@ -64,7 +64,7 @@ export function AutomationSettings({
           {draft.kind === 'reactive' ? (
             <EventFields {...props} sources={data.sources} />
           ) : draft.brief ? (
-            <BriefScheduleFields {...props} />
+            <BriefScheduleFields {...props} isMailed={data.mailsBriefs} />
           ) : (
             <ScheduleFields {...props} />
           )}

@@ -86,7 +86,7 @@ const SLOTS = [
 const slotOptions = (slot: BriefSlot) =>
   QUARTER_HOURS.filter(time => (slot === 'morning' ? time < '12:00' : time >= '12:00'))
 
-export function BriefScheduleFields({ draft, onChange }: DraftFieldsProps) {
+export function BriefScheduleFields({ draft, onChange, isMailed }: DraftFieldsProps & { isMailed: boolean }) {
   const { briefCadence, briefDay, briefTime, briefTimes, briefEmail } = draft
   const slots = splitTimes(briefTimes)
   const change = (changed: Partial<AutomationDraft>) => onChange({ ...draft, ...changed })
@@ -144,6 +144,9 @@ export function BriefScheduleFields({ draft, onChange }: DraftFieldsProps) {
           onChange={email => change({ briefEmail: email })}
         />
       </div>
+      {briefEmail && !isMailed && (
+        <p className={styles.note}>No mail is set up here, so the brief comes to Home only.</p>
+      )}
     </>
   )
 }

@@ -35,6 +35,7 @@ const list = (...automations: AutomationRecord[]): AutomationList => ({
   metricCatalog: [],
   latestReport: null,
   latestBrief: null,
+  mailsBriefs: false,
   supportReviews: [],
 })
 const button = (name: string) => screen.findByRole('button', { name })
@@ -238,6 +239,8 @@ it('gives a brief a second time at the same minute', async () => {
   const { user, called } = edit(briefAgent)
   expect(await screen.findByRole('checkbox', { name: 'Morning' })).toBeDisabled()
   await user.click(screen.getByRole('checkbox', { name: 'Evening' }))
+  // It is wanted by mail, and none goes out from here.
+  expect(screen.getByText(/^No mail is set up/)).toBeVisible()
   await user.click(await button('Save'))
   await waitFor(() => expect(called('saveAutomation')).toHaveLength(1))
   expect(called('saveAutomation')[0]?.input).toMatchObject({
