@@ -197,6 +197,14 @@ it('does nothing to a record that changed after the review', async () => {
     summary: expect.stringContaining('changed since you reviewed it (credit cents)'),
   })
   expect(systems.toolServer.state.calls).toEqual([])
+  // As it says: the founder asks for a new review, and presses once too often.
+  const actionId = (await proposal()).id
+  for (const _press of [1, 2]) await client.renewOperationProposal.mutate({ ...place, actionId })
+  const { items } = await client.listWorkspaceOperationActions.query(place)
+  expect(items.map(({ status }) => status)).toEqual(['Pending', 'Superseded', 'Failed'])
+  const { id, actionHash: expectedActionHash } = items[0]!
+  await client.decideAction.mutate({ actionId: id, decision: 'approve', expectedActionHash })
+  expect(await credit()).toBe(751)
 })
 
 it('lets an expired review neither be proposed nor approved, but prepared anew', async () => {

@@ -1,10 +1,12 @@
-import { operationAction, operationActionSchema } from '@quorvane/operating-contracts'
+import { type OperationAction, operationAction, operationActionSchema } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import type { Services } from '../context.ts'
 import { findConversationIn } from '../conversations/conversation.ts'
+import { canonicalJson } from '../decisions/action-hash.ts'
 import type { ActionRow } from '../decisions/action-row.ts'
 import { type ExecutionRow, executionRecord } from '../decisions/execution.ts'
 import { propose, replace } from '../decisions/propose.ts'
+import { waitingOf } from '../decisions/waiting.ts'
 import { checked, notFound, Refusal } from '../refusal.ts'
 import { owned } from '../store/owned.ts'
 import { idOf } from '../store/record-id.ts'
@@ -36,23 +38,34 @@ export const proposeWorkspaceOperation = inWorkspaceById
     }),
   )
 
-/** Asks for the same once more, on the record as it is now, in the place of a proposal that went out of date. */
+/**
+ * Asks for the same once more, on the record as it is now: in the place of a proposal that went out of date, or after one
+ * that was approved and changed nothing.
+ */
 export const renewOperationProposal = inWorkspaceById
   .input(z.object({ actionId: idOf('actions') }))
   .mutation(async ({ ctx, input }): Promise<void> => {
     const { store, workspace } = ctx
-    const waiting = () => {
+    const undone = () => {
       const action = owned<ActionRow>(store, ctx.account.id, 'actions', input.actionId)
-      if (action.status !== 'Pending') throw new Refusal('CONFLICT', 'This was already decided.')
+      if (action.status !== 'Pending' && action.status !== 'Failed')
+        throw new Refusal('CONFLICT', 'This was already decided.')
       return action
     }
-    const { preparation } = checked(operationActionSchema, JSON.parse(waiting().payload))
+    const { preparation } = checked(operationActionSchema, JSON.parse(undone().payload))
     const { operationId, arguments: given } = preparation
     const { version_id: versionId } = findOperation(store, workspace.id, operationId)
     const renewed = await prepareOperation(ctx, workspace.id, { operationId, versionId, arguments: given })
     store.write(touch => {
-      const action = waiting()
-      replace(store, touch, workspace.id, [action])
+      const action = undone()
+      const isSame = (other: OperationAction) =>
+        other.preparation.operationId === operationId &&
+        canonicalJson(other.preparation.arguments) === canonicalJson(given)
+      // Of one that failed a press too many may have asked already.
+      const asked = waitingOf(store, workspace.id, operationAction).filter(
+        ({ id, payload }) => id === action.id || isSame(payload),
+      )
+      replace(store, touch, workspace.id, asked)
       const place = { workspaceId: workspace.id, missionId: action.mission_id }
       proposeOperation(ctx, touch, place, renewed.preparationId)
     })

@@ -78,7 +78,7 @@ export const videoGenerator = executor(generateMediaAction, {
 })
 
 const ONLY_AT_FAL =
-  'fal made this video, but Quorvane can’t fetch it. Download it from your fal request history and add it to Assets.'
+  'fal made this video, but Quorvane can’t fetch it. Download it from your fal request history. To keep it in Assets, press “Generate video” there and add it under References.'
 
 /** Waits out a full disk: what it writes can't be learned a second time. */
 async function writeOnceThereIsRoom({ store, fal }: Means, change: () => void) {

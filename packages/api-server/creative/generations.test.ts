@@ -234,7 +234,7 @@ describe('a paid video', () => {
   })
 
   it.each([
-    [true, 'succeeded', /add it to Assets/],
+    [true, 'succeeded', /add it under References/],
     [false, 'failed', /not applied/],
   ])('whose answer got lost is settled by the founder’s word: %s', async (applied, state, error) => {
     vi.spyOn(console, 'error').mockImplementation(() => {})

@@ -37,6 +37,12 @@ export function OperationActionReview({
   const decide = (request: () => Promise<unknown>) =>
     send(request, 'This decision could not be saved. Refresh and review the current operation.')
 
+  const newReview = (
+    <Button disabled={busy} onClick={() => void send(() => renew(id), 'A new review could not be prepared.')}>
+      Prepare a new review
+    </Button>
+  )
+
   return (
     <div className={styles.proposal}>
       {preview ? (
@@ -67,14 +73,7 @@ export function OperationActionReview({
               Reject proposal
             </Button>
             {/* Also for an operation that changed, which only a refused approval tells. */}
-            {(expired || error) && preview && (
-              <Button
-                disabled={busy}
-                onClick={() => void send(() => renew(id), 'A new review could not be prepared.')}
-              >
-                Prepare a new review
-              </Button>
-            )}
+            {(expired || error) && preview && newReview}
             <Button
               variant="primary"
               disabled={busy || expired || !executionEnabled || !preview || !actionHash}
@@ -87,6 +86,7 @@ export function OperationActionReview({
           </div>
         </>
       )}
+      {execution?.state === 'failed' && preview && <div className={styles.buttons}>{newReview}</div>}
       {error && (
         <p role="alert" className={styles.critical}>
           {error.words} {error.reason} {error.place && <Link to={error.place}>Settle that first →</Link>}

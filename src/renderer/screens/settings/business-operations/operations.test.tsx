@@ -141,11 +141,13 @@ test.each<[string, Partial<OperationProposal>, boolean, string]>([
   expect(screen.getByRole('button', { name: 'Reject proposal' })).toBeEnabled()
 })
 
-test('an expired review is prepared anew by one press', async () => {
-  const expired = proposal({ preview: { preparation: preparation({ expiresAt: '2026-01-01T00:00:00Z' }) } })
-  const { user, called } = review(expired, { renewOperationProposal: null })
+test.each<[string, Partial<OperationProposal>]>([
+  ['an expired review', { preview: { preparation: preparation({ expiresAt: '2026-01-01T00:00:00Z' }) } }],
+  ['one that changed nothing', { status: 'Failed', execution: execution({ state: 'failed' }) }],
+])('%s is prepared anew by one press', async (_what, own) => {
+  const { user, called } = review(proposal(own), { renewOperationProposal: null })
   await user.click(screen.getByRole('button', { name: 'Prepare a new review' }))
-  const input = { workspaceId: WORKSPACE.id, actionId: expired.id }
+  const input = { workspaceId: WORKSPACE.id, actionId: proposal().id }
   expect(called('renewOperationProposal')).toMatchObject([{ input }])
 })
 
