@@ -340,9 +340,14 @@ it('says of an approved Build what it waits for, instead of that it has started'
 it('leaves to the founder what the plan gives to the founder', async () => {
   const edits = [letters, winter].map(taskId => ({ op: 'update', taskId, fields: { executor: 'founder' } }))
   await changePlan(...edits)
+  const ownTasks = async () =>
+    (await at.founder.listMissionBoard({ workspaceSlug: at.workspaceSlug }))[0]!.ownTasks
   const sessionId = await build(prices)
   expect(await situation(sessionId)).not.toContain('Winter prices')
+  // The letters wait for the prices.
+  expect(await ownTasks()).toEqual([{ id: winter, title: 'Winter prices' }])
   await at.founder.updateBuildSession({ sessionId, completed: true })
+  expect(await ownTasks()).toMatchObject([{ id: winter }, { id: letters }])
   const items = await at.founder.listWorkItems({ workspaceSlug: at.workspaceSlug })
   expect(items.find(({ id }) => id === winter)?.document.status).not.toBe('done')
   await expect(use('propose_build', { taskId: letters })).rejects.toThrow('gives this task to the founder')

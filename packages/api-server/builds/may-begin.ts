@@ -15,7 +15,7 @@ export const planChangeWaits = (store: Store, initiativeId: string) =>
  * The tasks that must be done or dropped before this one. Nobody goes on with those of an initiative that is closed, and
  * those below it are built with it.
  */
-function unfinishedBefore(store: Store, taskId: string) {
+export function unfinishedBefore(store: Store, taskId: string) {
   const own = new Set(tasksToBuild(store, taskId).map(({ id }) => id))
   const needed = store.all<{ id: string; title: string }>(
     `SELECT needed.id, json_extract(needed.document, '$.title') AS title

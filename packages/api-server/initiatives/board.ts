@@ -1,4 +1,5 @@
 import { buildsAwaitingReply } from '../builds/initiative-builds.ts'
+import { unfinishedBefore } from '../builds/may-begin.ts'
 import { nameOf } from '../conversations/conversation.ts'
 import { linksByConversation } from '../conversations/links.ts'
 import type { MissionLink } from '../conversations/records.ts'
@@ -10,7 +11,7 @@ import { firstLine } from '../turns/last-reply.ts'
 import { IS_INITIATIVE } from './own-record.ts'
 import type { MissionSummary, TaskProgress } from './records.ts'
 
-type BoardRow = Omit<MissionSummary, 'latestRun' | 'links' | 'designJobs' | 'surface'> & {
+type BoardRow = Omit<MissionSummary, 'latestRun' | 'links' | 'designJobs' | 'surface' | 'ownTasks'> & {
   kind: string
   runStatus: RunStatus | null
   runError: string | null
@@ -50,6 +51,7 @@ export function missionBoard(store: Store, workspaceId: string): MissionSummary[
   )
   const asking = buildsAwaitingReply(store, workspaceId)
   const tasks = taskProgress(store, workspaceId)
+  const own = ownTasks(store, workspaceId)
   const links = linksByConversation(store, workspaceId)
   return rows.map(row => ({
     id: row.id,
@@ -68,6 +70,7 @@ export function missionBoard(store: Store, workspaceId: string): MissionSummary[
       .filter(build => build.initiative_id === row.id)
       .map(build => ({ id: build.id, title: nameOf(build) })),
     tasks: tasks.get(row.id) ?? null,
+    ownTasks: own.filter(task => task.missionId === row.id).map(({ id, title }) => ({ id, title })),
     pendingPrompts: prompts.get(row.id) ?? 0,
     pendingDecisions: decisions.get(row.id) ?? 0,
     lastReply: row.lastReply && firstLine(row.lastReply),
@@ -99,3 +102,14 @@ function taskProgress(store: Store, workspaceId: string): Map<string, TaskProgre
   )
   return new Map(rows.map(({ id, ...progress }) => [id, progress]))
 }
+
+/** What approved plans leave to the founder, as soon as nothing before it is unfinished. */
+const ownTasks = (store: Store, workspaceId: string) =>
+  store
+    .all<{ id: string; title: string; missionId: string }>(
+      `SELECT id, document ->> 'title' AS title, mission_id AS missionId FROM work_items
+       WHERE workspace_id = ? AND is_task = 1 AND locked = 1 AND status IN ('backlog', 'ready', 'in_progress')
+         AND document ->> 'executor' = 'founder' ORDER BY rowid`,
+      workspaceId,
+    )
+    .filter(({ id }) => !unfinishedBefore(store, id).length)

@@ -48,6 +48,8 @@ export interface MissionSummary extends MissionIdentity {
   /** Those that ended their turn with a question, and that no plan change holds. */
   buildsAwaitingReply: { id: string; title: string }[]
   tasks: TaskProgress | null
+  /** Those of the approved plan that the founder does, and can do now. */
+  ownTasks: { id: string; title: string }[]
   pendingPrompts: number
   pendingDecisions: number
   lastReply: string | null

@@ -164,6 +164,7 @@ function nextStep({ contract, contractApprovedAt, stage }: MissionRecord): strin
 export function mapMissionDetail(record: MissionRecord): MissionDetail {
   const { run, engineOptions, closingReview } = record
   const common = missionCommon(record)
+  const closed = isClosed(record.stage)
   const author = authorOf(record)
   const designJobs = initiativeDesignJobs(record.links)
   const designing = designJobs.some(job => job.status === 'queued' || job.status === 'running')
@@ -174,7 +175,7 @@ export function mapMissionDetail(record: MissionRecord): MissionDetail {
     runStatus: run?.status ?? null,
     lastActivityAt: isoTime(record.updatedAt),
     latestFailure: turnFailure(run),
-    closed: isClosed(record.stage),
+    closed,
     intakeCompletedAt: engineOptions.intakeCompletedAt,
     surface: engineOptions.surface,
     ...(author && { author }),
@@ -191,7 +192,8 @@ export function mapMissionDetail(record: MissionRecord): MissionDetail {
     pendingApprovals: record.pendingActionCount,
     pendingPrompts: record.pendingPrompts.map(mapRunPrompt),
     queued: record.queued.map(message => ({ ...message, createdAt: isoTime(message.createdAt) })),
-    awaitingFounder: (run?.status === 'AwaitingInput' && !designing) || record.pendingPrompts.length > 0,
+    awaitingFounder:
+      (run?.status === 'AwaitingInput' && !designing && !closed) || record.pendingPrompts.length > 0,
     designJobs,
     briefs: savedBriefs(record.links),
     builds: record.builds,

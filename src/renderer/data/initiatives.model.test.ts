@@ -131,6 +131,7 @@ it('says when a room waits for the founder', () => {
   expect(waits({ run: run('AwaitingInput') })).toBe(true)
   expect(waits({ run: run('AwaitingInput'), links: [designing] })).toBe(false)
   expect(waits({ run: run('AwaitingInput'), links: [designing], pendingPrompts: [runPrompt()] })).toBe(true)
+  expect(waits({ run: run('AwaitingInput'), stage: 'Abandoned' })).toBe(false)
 })
 
 it('reads the state of a room from its turn, contract and options', () => {

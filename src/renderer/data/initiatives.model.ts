@@ -72,6 +72,8 @@ export interface BoardMission extends InitiativeCommon {
   lastReply: string | null
   artifacts: { id: string; title: string; kind: string }[]
   pendingApprovals: number
+  /** Tasks of the plan that only the founder can go on with. */
+  ownTasks: number
   /** Its newest design, when that waits for a look. */
   pendingDesigns: number
   /** Its latest turn broke off. */
@@ -90,23 +92,26 @@ export function mapBoardMission(row: MissionSummary): BoardMission {
   const turn = row.latestRun?.status
   const working = turn === 'Queued' || turn === 'Running' || row.runningBuilds > 0
   const designing = row.designJobs.some(({ status }) => status === 'queued' || status === 'running')
+  // What a closed one left open waits for nobody. What is asked since then does.
+  const closed = isClosed(row.stage)
+  const awaitsWords = !closed && turn === 'AwaitingInput' && !designing
   const quietFor = common.updatedAt === 'now' ? 'Just now' : `${common.updatedAt} ago`
   return {
     ...common,
     summary: row.summary,
     surface: row.surface,
     activity: working ? 'Working' : quietFor,
-    closed: isClosed(row.stage),
+    closed,
     working,
-    taskProgress: row.tasks,
+    taskProgress: closed && row.tasks ? { ...row.tasks, waiting: 0, blocked: 0 } : row.tasks,
     runningBuilds: row.runningBuilds,
-    pendingPromptCount:
-      (row.pendingPrompts || Number(turn === 'AwaitingInput' && !designing)) + row.buildsAwaitingReply.length,
+    pendingPromptCount: (row.pendingPrompts || Number(awaitsWords)) + row.buildsAwaitingReply.length,
     lastReply: row.lastReply,
     artifacts: row.links.map(cardArtifact),
     pendingApprovals: row.pendingDecisions,
-    pendingDesigns: row.designJobs[0]?.status === 'review' ? 1 : 0,
-    failed: turn === 'Failed',
+    ownTasks: closed ? 0 : row.ownTasks.length,
+    pendingDesigns: !closed && row.designJobs[0]?.status === 'review' ? 1 : 0,
+    failed: !closed && turn === 'Failed',
     nonGoals: [],
     graph: [],
     decisions: [],

@@ -57,6 +57,7 @@ export const missionSummary = maker<MissionSummary>({
   runningBuilds: 0,
   buildsAwaitingReply: [],
   tasks: null,
+  ownTasks: [],
   pendingPrompts: 0,
   pendingDecisions: 0,
   lastReply: null,

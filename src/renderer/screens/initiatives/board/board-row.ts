@@ -3,11 +3,12 @@ import type { Tone } from '../../../lib/tone.ts'
 
 /** What waits for the founder, in the order in which it should be done. */
 export function needs(mission: BoardMission): { label: string; tone: Tone }[] {
-  const { pendingApprovals, pendingPromptCount, pendingDesigns, taskProgress, failed } = mission
+  const { pendingApprovals, pendingPromptCount, pendingDesigns, taskProgress, ownTasks, failed } = mission
   const waits: [number, string, Tone][] = [
     [pendingApprovals, 'to approve', 'amb'],
     [pendingPromptCount, 'to answer', 'amb'],
     [(taskProgress?.waiting ?? 0) + pendingDesigns, 'to review', 'amb'],
+    [ownTasks, 'to do', 'amb'],
     [taskProgress?.blocked ?? 0, 'blocked', 'crit'],
   ]
   const chips = waits.flatMap(([count, what, tone]) => (count > 0 ? { label: `${count} ${what}`, tone } : []))

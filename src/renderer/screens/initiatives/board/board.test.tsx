@@ -23,6 +23,7 @@ it('puts first what needs the founder, with what it waits on', async () => {
       pendingPrompts: 2,
       runningBuilds: 1,
       tasks: { total: 3, done: 2, waiting: 1, blocked: 1 },
+      ownTasks: [{ id: 't', title: 'Sign it' }],
     },
     { id: 'talk', title: 'A discussion', surface: 'company_discussion' },
   ])
@@ -32,6 +33,7 @@ it('puts first what needs the founder, with what it waits on', async () => {
     '1 to approve',
     '2 to answer',
     '1 to review',
+    '1 to do',
     '1 blocked',
     '2 of 3 tasks',
     '1 Build running',
@@ -59,8 +61,16 @@ it('shows broken turns, waiting designs, agents that wait for a reply and how an
   expect(screen.getByRole('link', { name: /Asks.*1 to answer/ })).toBeVisible()
   expect(screen.getByRole('link', { name: /Builds.*1 to answer/ })).toBeVisible()
   first.unmount()
-  board([{ title: 'Given up', stage: 'Abandoned' }], '/initiatives?view=closed')
-  expect(await screen.findByRole('link', { name: /Given up.*Abandoned/ })).toBeVisible()
+  const left = {
+    latestRun: { status: 'AwaitingInput', errorMessage: null } as never,
+    designJobs: [{ jobId: 'j', status: 'review', title: 'Map' }] as never,
+    tasks: { total: 3, done: 1, waiting: 1, blocked: 1 },
+    ownTasks: [{ id: 't', title: 'Sign it' }],
+  }
+  board([{ title: 'Given up', stage: 'Abandoned', ...left }], '/initiatives?view=closed')
+  const row = await screen.findByRole('link', { name: /Given up.*Abandoned/ })
+  // Nobody goes on with what it left open.
+  expect(row).not.toHaveTextContent(/to (answer|review|do)|blocked/)
 })
 
 it('hands a measurement on to the form', async () => {
