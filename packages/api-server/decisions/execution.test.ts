@@ -151,6 +151,10 @@ it('never repeats what was under way when the server ended; the founder settles 
   const { operationExecution } = await ledger(client)
   expect(operationExecution).toMatchObject({ state: 'unconfirmed', resolvedBy: null })
   expect(sent).toHaveLength(1)
+  const place = { workspaceSlug: (await client.listWorkspaces.query())[0]!.slug }
+  expect(await client.listTroubles.query(place)).toMatchObject([
+    { title: expect.stringMatching(/letter$/), route: '/letters', actionLabel: 'Say what you found' },
+  ])
   const resolve = (applied: boolean) =>
     client.resolveWorkspaceOperation.mutate({ workspaceId, executionId: operationExecution!.id, applied })
   await resolve(true)
@@ -159,6 +163,7 @@ it('never repeats what was under way when the server ended; the founder settles 
     operationExecution: { state: 'succeeded', resolvedBy: 'founder' },
   })
   expect(settled).toEqual(['Ærø unconfirmed', 'Ærø succeeded'])
+  expect(await client.listTroubles.query(place)).toEqual([])
   await expect(resolve(false)).rejects.toThrow(/no longer waits/)
 })
 

@@ -1,5 +1,9 @@
 import { adTroubles } from '../ads/ad-troubles.ts'
+import { failedAgents, restingTroubles } from '../automations/agent-troubles.ts'
+import { caseTroubles } from '../cases/case-troubles.ts'
 import { filmTroubles } from '../creative/shut-out.ts'
+import { unconfirmedActions } from '../decisions/unconfirmed-actions.ts'
+import { failedDesigns } from '../designs/failed-designs.ts'
 import { postTroubles } from '../social/out-of-sight.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
@@ -13,6 +17,11 @@ const TROUBLES: ((store: Store, workspaceId: string) => Trouble[])[] = [
   adTroubles,
   postTroubles,
   filmTroubles,
+  unconfirmedActions,
+  restingTroubles,
+  caseTroubles,
+  failedDesigns,
+  failedAgents,
 ]
 
 export const listTroubles = inWorkspace.query(({ ctx: { store, workspace } }): Trouble[] =>

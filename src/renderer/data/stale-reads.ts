@@ -54,6 +54,7 @@ const READS_OF = new Map<string, ReadsOf>([
         'getCreativeRun',
         // A case tells what became of its replies, and of the Build that mends its bug.
         'getCase',
+        'listTroubles',
       ),
       ...one('getMission', missionId),
     ],
@@ -65,7 +66,7 @@ const READS_OF = new Map<string, ReadsOf>([
       ...every('listBuildSessions', 'getCase', 'getWorkspaceSetup'),
     ],
   ],
-  ['case', () => every('listCases', 'getCase', 'getCxConnection')],
+  ['case', () => every('listCases', 'getCase', 'getCxConnection', 'listTroubles')],
   [
     'work_item',
     ({ missionId }) => [
@@ -76,9 +77,17 @@ const READS_OF = new Map<string, ReadsOf>([
   ],
   [
     'automation_run',
-    () => every('listAutomations', 'getAutomationConversation', 'getBrief', 'listBriefs', 'getObservation'),
+    () =>
+      every(
+        'listAutomations',
+        'getAutomationConversation',
+        'getBrief',
+        'listBriefs',
+        'getObservation',
+        'listTroubles',
+      ),
   ],
-  ['observation', () => every('listObservations', 'getObservation')],
+  ['observation', () => every('listObservations', 'getObservation', 'listTroubles')],
   [
     'artifact',
     () =>
@@ -172,7 +181,7 @@ const READS_OF = new Map<string, ReadsOf>([
         'listTroubles',
       ),
   ],
-  ['notification', () => every('listNotifications')],
+  ['notification', () => every('listNotifications', 'listTroubles')],
 ])
 
 /** "everything" when the server could not tell what was missed. */

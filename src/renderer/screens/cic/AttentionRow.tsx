@@ -12,6 +12,7 @@ const KIND_LABEL: Record<AttentionItem['kind'], string> = {
   design: 'Design review',
   reply: 'Your reply',
   review: 'In review',
+  task: 'Your task',
   blocked: 'Needs attention',
 }
 

@@ -31,6 +31,11 @@ it.each<[string, Parameters<typeof missionSummary>[0], string[]]>([
       'Retry in room: The latest turn failed before finishing. · 2 tasks are blocked.',
     ],
   ],
+  [
+    'a task that only the founder can do',
+    { ownTasks: [{ id: 't1', title: 'Sign it' }] },
+    ['Open task: The plan leaves this task to you'],
+  ],
   ['a closed initiative', { ...failed, stage: 'Resolved' }, []],
   ['a discussion', { ...failed, surface: 'company_discussion' }, []],
 ])('asks for the founder over %s', (_, row, words) => {
@@ -220,6 +225,18 @@ it('tells what changed since yesterday, each place once, without what waits', ()
     new Date(2026, 2, 3, 10),
   )
   expect(news.map(({ title }) => title)).toEqual(['newest', 'yesterday morning'])
+})
+
+it('hides no failure behind what another thing on the same screen brought', () => {
+  const row = (title: string, route: string, kind: string) =>
+    ({ id: title, title, route, kind, body: '', createdAt: new Date().toISOString() }) as never
+  const news = newsSinceYesterday([
+    row('Second film', '/assets?generation=2', 'media_finished'),
+    row('First film', '/assets?generation=1', 'media_failed'),
+    row('Digest', '/automations/runs/r', 'run_finished'),
+    row('Digest, before', '/automations/runs/r', 'run_failed'),
+  ])
+  expect(news.map(({ title }) => title)).toEqual(['Second film', 'First film', 'Digest'])
 })
 
 const check = {

@@ -14,7 +14,7 @@ import { workspaceIntake } from '../../data/workspace-setup.model.ts'
 
 export interface AttentionItem {
   id: string
-  kind: 'setup' | 'trouble' | 'cx' | 'design' | 'reply' | 'review' | 'blocked'
+  kind: 'setup' | 'trouble' | 'cx' | 'design' | 'reply' | 'review' | 'task' | 'blocked'
   title: string
   detail: string
   context?: string
@@ -189,6 +189,17 @@ function attentionOf(row: MissionSummary, hasDecision: boolean): AttentionItem[]
           : `${waiting} tasks are in review and wait on you.`,
       href: room,
       actionLabel: 'Review',
+      tone: 'amb',
+    })
+  for (const task of row.ownTasks)
+    items.push({
+      id: `task-${task.id}`,
+      kind: 'task',
+      title: task.title,
+      context: title,
+      detail: 'The plan leaves this task to you. Mark it as done when it is.',
+      href: `/product/${encodeURIComponent(task.id)}`,
+      actionLabel: 'Open task',
       tone: 'amb',
     })
   if (blocked || failed) {

@@ -1,0 +1,32 @@
+import { counted } from '@quorvane/operating-contracts'
+import type { Store } from '../store/store.ts'
+import type { Trouble } from '../troubles/records.ts'
+import { lastWordOf, nameOfCase } from './case.ts'
+import { IS_SUPPORT } from './investigation.ts'
+
+/** Customers who wait for an answer, and into whose case the support agent looked in vain: it won't look again by itself. */
+export function caseTroubles(store: Store, workspaceId: string): Trouble[] {
+  const failed = store.all<{ id: string; error: string | null }>(
+    `SELECT s.id, r.error FROM cases s JOIN runs r ON r.rowid = (
+       SELECT max(r.rowid) FROM runs r JOIN investigations i ON i.id = r.conversation_id
+       JOIN conversations c ON c.id = i.id JOIN automations a ON a.id = c.subject_id AND ${IS_SUPPORT}
+       WHERE i.case_id = s.id)
+     JOIN case_messages m ON m.rowid = ${lastWordOf('s.id')}
+     WHERE s.workspace_id = ? AND s.state = 'open' AND m.author = 'customer' AND r.status = 'Failed'
+       AND NOT EXISTS (SELECT 1 FROM automation_events e JOIN automations a ON a.id = e.automation_id AND ${IS_SUPPORT}
+         WHERE e.conversation_id IS NULL AND e.payload ->> 'caseId' = s.id) ORDER BY s.rowid`,
+    workspaceId,
+  )
+  const [first] = failed
+  if (!first) return []
+  const isOne = failed.length === 1
+  return [
+    {
+      id: 'failed-investigations',
+      title: `Support could not look into ${isOne ? `“${nameOfCase(store, first.id)}”` : counted(failed.length, 'case')}`,
+      detail: first.error ?? 'The agent broke off.',
+      route: isOne ? `/operations/cases/${first.id}` : '/operations',
+      actionLabel: isOne ? 'Open case' : 'Open support inbox',
+    },
+  ]
+}
