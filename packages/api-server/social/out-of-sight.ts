@@ -1,12 +1,10 @@
 // Posts whose networks can't be asked any more once their time has come: the service is disconnected, or knows them no
 // longer. Only the founder can see whether they are there. Found again, they are what their networks tell.
-import { actionReference } from '@quorvane/operating-contracts'
 import type { Services } from '../context.ts'
 import { loseTrack } from '../decisions/execution.ts'
 import { Refusal } from '../refusal.ts'
 import { fromNow } from '../store/from-now.ts'
 import type { Store } from '../store/store.ts'
-import type { Trouble } from '../troubles/records.ts'
 import {
   actionOfPost,
   askAtOf,
@@ -16,7 +14,6 @@ import {
   isOpen,
   type PostPayload,
   type PostRow,
-  postRecord,
 } from './post.ts'
 
 const HOUR_MS = 60 * 60_000
@@ -46,24 +43,3 @@ export const loseSight = (services: Services, row: PostRow, cause: unknown) =>
       `${why}So Quorvane can’t see whether it was published. Look at its networks.`,
     )
   })
-
-/** Of which the founder must say whether they are there. */
-export const postTroubles = (store: Store, workspaceId: string): Trouble[] =>
-  store
-    .all<PostRow>(
-      `SELECT p.* FROM social_posts p JOIN executions e ON e.action_id = p.action_id
-       WHERE p.workspace_id = ? AND e.state = 'unconfirmed' ORDER BY p.rowid`,
-      workspaceId,
-    )
-    .flatMap(row => {
-      const { unconfirmedExecutionId, lastError } = postRecord(store, row)
-      if (!unconfirmedExecutionId) return []
-      const { type, payload } = actionOfPost(store, row)
-      return {
-        id: `post-${row.id}`,
-        title: `Nobody knows what became of ${actionReference(type, JSON.parse(payload))}`,
-        detail: lastError ?? '',
-        route: `/growth/posts/${row.id}`,
-        actionLabel: 'Open post',
-      }
-    })

@@ -4,7 +4,6 @@ import { caseTroubles } from '../cases/case-troubles.ts'
 import { filmTroubles } from '../creative/shut-out.ts'
 import { unconfirmedActions } from '../decisions/unconfirmed-actions.ts'
 import { failedDesigns } from '../designs/failed-designs.ts'
-import { postTroubles } from '../social/out-of-sight.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import type { Trouble } from './records.ts'
@@ -15,7 +14,6 @@ import type { Trouble } from './records.ts'
  */
 const TROUBLES: ((store: Store, workspaceId: string) => Trouble[])[] = [
   adTroubles,
-  postTroubles,
   filmTroubles,
   unconfirmedActions,
   restingTroubles,
