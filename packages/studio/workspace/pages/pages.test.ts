@@ -155,6 +155,24 @@ test('an artboard that was removed stays away, also when its canvas is read agai
   expect(names()).toHaveLength(6)
 })
 
+test('an artboard that is new on its canvas is called by its own name, whatever a deleted one was called', async () => {
+  const { store, id, tree, commit, write } = newProject()
+  const draw = async (...ids: string[]) => {
+    write({ 'Board.html': ids.join() })
+    const artboards = ids.map(id => ({ id, label: id, width: 390, height: 844 }))
+    await probeCanvas(async () => [{ id: 's', artboards, notes: [] }], tree, 'Board.html', undefined, [])
+    commit(discoverImportedScreens(tree, store.requireSet(id).screens, MEDIA.web))
+    return store.requireSet(id).screens.map(({ name }) => name)
+  }
+  await draw('a', 'b')
+  store.patchScreenMetadata(id, 'screen-board--s--b', { name: 'Basket' })
+  expect(await draw('b', 'a')).toEqual(['Basket', 'a'])
+  expect(await draw()).toEqual(['Board'])
+  expect(await draw('a', 'b')).toEqual(['a', 'Basket'])
+  expect(await draw('a')).toEqual(['a'])
+  expect(await draw('a', 'b')).toEqual(['a', 'b'])
+})
+
 test('refuses to organise pages over unsaved work, and puts everything back when it can not finish', () => {
   const { store, id, commit, write, read, files } = newProject({ 'screens/A.tsx': 'a' })
   commit([screen('A')])

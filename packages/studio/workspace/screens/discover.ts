@@ -47,7 +47,8 @@ function newScreen(
   const viewport = sourceViewport(sourcePath, pages, medium, existing)
   const { width, height } = viewport
   // The founder may have given it another one.
-  const { name = humanName(sourcePath) } = existing.find(screen => screen.sourcePath === sourcePath) ?? {}
+  const known = existing.find(screen => screen.sourcePath === sourcePath && !screen.artboard)
+  const { name = humanName(sourcePath) } = known ?? {}
   return { id, name, sourcePath, x: 0, y: 0, width, height, viewport }
 }
 

@@ -39,17 +39,22 @@ export const withGivenNames = (
 ): WorkspaceScreen[] => screens.map(screen => ({ ...screen, name: givenNames[screen.id] ?? screen.name }))
 
 /**
- * What is left of the given names: a screen that was deleted leaves its id to a new one of the same file name, but not
- * what the founder called it.
+ * What is left of the given names: a screen that was deleted leaves its id to a new one of the same file name or, on a
+ * canvas, of the same place, but not what the founder called it.
  */
 export function lastingNames(
   { givenNames = {}, screens: before }: Pick<WorkspaceSet, 'givenNames' | 'screens'>,
   filesBefore: object,
   screens: readonly WorkspaceScreen[],
 ): Record<string, string> {
-  const isNew = (id: string) =>
-    !before.some(screen => screen.id === id) &&
-    screens.some(screen => screen.id === id && !Object.hasOwn(filesBefore, screen.sourcePath))
+  const isNew = (id: string) => {
+    const screen = before.some(screen => screen.id === id) ? undefined : screens.find(one => one.id === id)
+    if (!screen) return false
+    const { artboard, sourcePath } = screen
+    // A canvas that couldn't be read for a while brings its artboards back.
+    const hadOthers = before.some(one => one.artboard && one.sourcePath === sourcePath)
+    return !Object.hasOwn(filesBefore, sourcePath) || (artboard !== undefined && hadOthers)
+  }
   return Object.fromEntries(Object.entries(givenNames).filter(([id]) => !isNew(id)))
 }
 
