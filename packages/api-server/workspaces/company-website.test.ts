@@ -57,6 +57,17 @@ it('finds the name and the icon of a company where its address leads', async () 
   await service.close()
 })
 
+it('reads the name of a company whose page isn’t written in UTF-8', async () => {
+  const page = Buffer.from(
+    '<meta charset="windows-1252"><title>M\xfcller\x92s Caf\xe9 | Tea</title>',
+    'latin1',
+  )
+  const service = await startService({ refusal: () => ({}), answer: async () => new Response(page) })
+  const { name } = await readCompanyWebsite(service.address, publicAgent({ own: service.address }))
+  expect(name).toBe('Müller’s Café')
+  await service.close()
+})
+
 describe('a website lookup', () => {
   it.each([
     ['127.0.0.1', false],

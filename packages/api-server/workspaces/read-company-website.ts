@@ -4,6 +4,7 @@ import { fileTypeFromBuffer } from 'file-type'
 import { type Agent, fetch } from 'undici'
 import { publicAgent } from '../public-address.ts'
 import { Refusal } from '../refusal.ts'
+import { withSigns } from '../windows-signs.ts'
 import { type Attributes, readHead } from './read-head.ts'
 import type { CompanyWebsite } from './records.ts'
 
@@ -18,7 +19,7 @@ const HEADERS = {
 const LONGEST = 500_000
 
 /** The start of what lies at an address, and where that was in the end. */
-async function read(address: URL, dispatcher: Agent): Promise<{ url: URL; body: Buffer }> {
+async function read(address: URL, dispatcher: Agent): Promise<{ url: URL; body: Buffer; type: string }> {
   const response = await fetch(address, { dispatcher, headers: HEADERS, signal: AbortSignal.timeout(8000) })
   if (response.status !== 200) throw refuse()
   const pieces: Uint8Array[] = []
@@ -28,17 +29,29 @@ async function read(address: URL, dispatcher: Agent): Promise<{ url: URL; body: 
     size += piece.length
     if (size >= LONGEST) break
   }
-  return { url: new URL(response.url), body: Buffer.concat(pieces) }
+  const type = response.headers.get('content-type') ?? ''
+  return { url: new URL(response.url), body: Buffer.concat(pieces), type }
 }
 
 export async function readCompanyWebsite(website: string, web = WEB): Promise<CompanyWebsite> {
   try {
     const address = new URL(/^https?:\/\//i.test(website) ? website : `https://${website}`)
-    const { url, body } = await read(address, web)
-    const page = describePage(body.toString(), url)
-    return { website: url.origin, name: page.name, logo: await readIcon(page.icons, web) }
+    const { url, ...page } = await read(address, web)
+    const { name, icons } = describePage(textOf(page), url)
+    return { website: url.origin, name, logo: await readIcon(icons, web) }
   } catch (cause) {
     throw cause instanceof Refusal ? cause : refuse()
+  }
+}
+
+/** A page that isn't written in UTF-8 says so in its answer or at its beginning. */
+function textOf({ body, type }: { body: Buffer; type: string }): string {
+  const [, named] =
+    /charset\s*=\s*["']?([\w-]+)/i.exec(type + body.subarray(0, 1024).toString('latin1')) ?? []
+  try {
+    return withSigns(new TextDecoder(named).decode(body))
+  } catch {
+    return body.toString()
   }
 }
 

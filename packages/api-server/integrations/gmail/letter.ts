@@ -2,8 +2,8 @@
 // address, such as support@, is often a Google Group: its letters look like those of a mailing list and may name the
 // group as their writer.
 import type { FetchMessageObject, MessageStructureObject } from 'imapflow'
+import { withSigns } from '../../windows-signs.ts'
 import { domainOf, isEverybodys, oneAddress } from './email-address.ts'
-import { withSigns } from './letter-signs.ts'
 
 export interface Person {
   /** Where answers reach them. */
