@@ -48,14 +48,25 @@ export const threadAt = (store: Store, workspaceId: string, { kind, accountId, e
     externalId,
   )
 
+/** Lists may tell a conversation that was begun from here under another id than the service did when it began. */
+function begunHere(store: Store, workspaceId: string, { kind, accountId, externalId, listed }: Found) {
+  if (kind !== 'conversation' || !listed.participantId) return
+  const row = store.get<ThreadRow>(
+    `SELECT * FROM inbox_threads WHERE workspace_id = ? AND account_id = ? AND kind = ?
+       AND listed ->> '$.isUnlisted' AND listed ->> '$.participantId' = ?`,
+    workspaceId,
+    accountId,
+    kind,
+    listed.participantId,
+  )
+  if (row) store.run('UPDATE inbox_threads SET external_id = ? WHERE id = ?', externalId, row.id)
+  return row
+}
+
 /** What is said in a thread comes along only when it was read too. */
-export function keepThread(
-  store: Store,
-  touch: Touch,
-  workspaceId: string,
-  { listed, words, ...place }: Found,
-): string {
-  const known = threadAt(store, workspaceId, place)
+export function keepThread(store: Store, touch: Touch, workspaceId: string, found: Found): string {
+  const { listed, words, ...place } = found
+  const known = threadAt(store, workspaceId, place) ?? begunHere(store, workspaceId, found)
   const id = known?.id ?? randomUUID()
   if (!known)
     store.insert('inbox_threads', {
@@ -68,8 +79,9 @@ export function keepThread(
       words: '[]',
       created_at: store.now().toISOString(),
     })
-  const readAs = words ? tellingOf(listed) : known && listedOf(known).readAs
-  store.run('UPDATE inbox_threads SET listed = ? WHERE id = ?', JSON.stringify({ ...listed, readAs }), id)
+  const before = known && listedOf(known)
+  const kept = { handle: before?.handle, ...listed, readAs: words ? tellingOf(listed) : before?.readAs }
+  store.run('UPDATE inbox_threads SET listed = ? WHERE id = ?', JSON.stringify(kept), id)
   if (!words || words.kind === 'mention') return id
   writeWords(store, id, known ? withKnown(store, known, words) : words)
   if (known) followWords(store, touch, findThread(store, workspaceId, id), words)
@@ -117,12 +129,15 @@ export async function readInbox(services: Means, workspaceId: string): Promise<s
   }
   const place = { profileId }
   const found = await Promise.all([
-    all(readConversations(access, place), ({ id, participant, preview, isUnread }, account) => ({
-      kind: 'conversation',
-      accountId: account.id,
-      externalId: id,
-      listed: { ...of(account), who: participant, text: preview, isUnread },
-    })),
+    all(
+      readConversations(access, place),
+      ({ id, participant, participantId, preview, isUnread }, account) => ({
+        kind: 'conversation',
+        accountId: account.id,
+        externalId: id,
+        listed: { ...of(account), who: participant, participantId, text: preview, isUnread },
+      }),
+    ),
     all(readCommentedPosts(access, place), ({ id, text, commentCount }, account) => ({
       kind: 'comments',
       accountId: account.id,

@@ -39,6 +39,12 @@ export interface Listed {
   /** What the list told when the thread was last read. */
   readAs?: string
   url?: string | null
+  /** Of a conversation: by which the network knows the other person. */
+  participantId?: string | undefined
+  /** By which a message from here reached them. */
+  handle?: string | undefined
+  /** It was begun from here, and no list has told of it yet. */
+  isUnlisted?: true
 }
 
 export type Words =

@@ -124,6 +124,49 @@ it.each([
   expect(answered.dueDate).toBe(addDays(dueDate!, 7))
 })
 
+it('hears who answers on X, where no search finds a conversation, and goes on in it', async () => {
+  zernio.inbox.unsearchable.add('x')
+  const { id, read, send } = await leadOn({ x: 'https://x.com/ada?s=20' })
+  await send('x', 'ada')
+  const talk = zernio.inbox.conversations.at(-1)!
+  const answers = (message: string) => {
+    const createdAt = new Date(Date.now() + 1000).toISOString()
+    talk.messages.push({ ...talk.messages[0]!, id: message, message, direction: 'incoming', createdAt })
+  }
+  answers('Gladly!')
+  await at.founder.syncSalesReplies(own)
+  const lead = await read()
+  expect(lead.activities).toMatchObject([{ kind: 'sent' }, { kind: 'reply', text: 'Gladly!' }])
+  expect((await at.founder.listInbox(own)).items.filter(({ leadId }) => leadId === id)).toHaveLength(1)
+  const next = { id: 'd1', kind: 'draft' as const, text: 'Tuesday?', at: lead.stageSince }
+  const document = { ...lead, activities: [...lead.activities, next] }
+  await at.founder.saveSalesRecord({ ...own, recordId: id, expectedRevision: lead.revision, document })
+  await send('x')
+  expect(talk.messages.map(({ message }) => message)).toEqual(['Shall I show you?', 'Gladly!', 'Tuesday?'])
+})
+
+it('hears who answers on X though the answer to the message got lost', async () => {
+  zernio.inbox.unsearchable.add('x')
+  const { read, send } = await leadOn({ x: 'ada' })
+  zernio.faults.push({ on: 'POST /v1/inbox/conversations', does: 'lost', times: 1 })
+  await expect(send('x')).rejects.toThrow('did not confirm')
+  const executionId = (await read()).activities[0]!.unconfirmedExecutionId as string
+  const { id: workspaceId } = at.workspace
+  await at.founder.resolveWorkspaceOperation({ workspaceId, executionId, applied: true })
+  const { messages } = zernio.inbox.conversations.at(-1)!
+  const createdAt = new Date(Date.now() + 1000).toISOString()
+  messages.push({ ...messages[0]!, id: 'yes', message: 'Gladly!', direction: 'incoming', createdAt })
+  await at.founder.syncSalesReplies(own)
+  expect((await read()).activities).toMatchObject([{ kind: 'sent' }, { kind: 'reply', text: 'Gladly!' }])
+})
+
+it.each(['@', 'https://x.com/', ' '])('writes to nobody whose handle is “%s”', async handle => {
+  const [karin] = zernio.inbox.conversations
+  zernio.inbox.conversations.push({ ...karin!, id: 'nameless', participantUsername: '', accountId: 'x' })
+  const { send } = await leadOn({ x: handle })
+  await expect(send('x')).rejects.toThrow('haven’t written to you yet')
+})
+
 it('hears the answer of a lead who was written to under another handle before', async () => {
   zernio.inbox.reachable.add('ada.lind')
   const { id: recordId, read, send } = await leadOn({ x: 'ada' })

@@ -1,5 +1,5 @@
 // On which networks a lead can be written to, and why not on the others.
-import { type SalesLead, socialPlatformName } from '@quorvane/operating-contracts'
+import { handleName, type SalesLead, socialPlatformName } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { takesMessages, tooLate } from '../inbox/network-limits.ts'
 import { listedOf, type ThreadRow } from '../inbox/thread.ts'
@@ -10,6 +10,7 @@ import { Refusal } from '../refusal.ts'
 import { publishingOf, requirePublishing } from '../social/publishing.ts'
 import { idOf } from '../store/record-id.ts'
 import { inWorkspace } from '../trpc.ts'
+import { talkBegunWith, talksWith } from './lead-talks.ts'
 import type { LeadChannel } from './records.ts'
 import { findLead } from './sales-record.ts'
 
@@ -19,7 +20,7 @@ export const getLeadChannels = inWorkspace
     const { lead } = findLead(ctx.store, ctx.workspace.id, recordId)
     const networks = new Set([
       ...(lead.handles ?? []).map(({ platform }) => platform),
-      ...talksWith(ctx, ctx.workspace.id, recordId).map(row => listedOf(row).platform),
+      ...talksWith(ctx.store, [recordId]).map(row => listedOf(row).platform),
     ])
     const channels = await Promise.all(
       [...networks].map(async channel => {
@@ -34,14 +35,6 @@ export const getLeadChannels = inWorkspace
 const handleOn = (lead: SalesLead, platform: string) =>
   lead.handles?.find(held => held.platform === platform)?.handle ?? null
 
-/** The conversations out of which the founder made this lead. */
-const talksWith = ({ store }: Means, workspaceId: string, leadId: string) =>
-  store.all<ThreadRow>(
-    `SELECT * FROM inbox_threads WHERE workspace_id = ? AND lead_id = ? AND kind = 'conversation'`,
-    workspaceId,
-    leadId,
-  )
-
 interface Address {
   accountId: string
   /** None where this message begins one. */
@@ -49,6 +42,12 @@ interface Address {
   /** Who gets the message, as the screen names them. */
   to: string
 }
+const placeIn = (talk: ThreadRow, to: string) => ({
+  accountId: talk.account_id,
+  conversationId: talk.external_id,
+  to,
+})
+
 interface Channel {
   /** None while it is closed. */
   address: Address | null
@@ -72,8 +71,12 @@ export async function channelTo(
       one => one.platform === platform && one.status === 'active' && selectedIds.includes(one.id),
     )
     if (!own.length) return closed(`No ${name} account is connected.`)
-    const handle = handleOn(lead, platform)
-    let place: (Address & { conversationId: string }) | null = null
+    const handle = handleName(handleOn(lead, platform) ?? '')
+    const talks = talksWith(services.store, [leadId]).filter(row =>
+      own.some(({ id }) => id === row.account_id),
+    )
+    const begun = talkBegunWith(talks, handle)
+    let place = begun ? placeIn(begun, handle) : null
     for (const { id: accountId } of own) {
       if (place || !handle) break
       const conversationId = await findConversation(access, { accountId, handle })
@@ -85,13 +88,8 @@ export async function channelTo(
         reason: 'Arrives if they take messages from people they don’t follow.',
       }
     // Somebody who wrote may not have told their handle. They may also be another person than the one it names.
-    const talk = talksWith(services, workspaceId, leadId).find(row =>
-      own.some(({ id }) => id === row.account_id),
-    )
-    if (!place && talk) {
-      const to = listedOf(talk).who || lead.title
-      place = { accountId: talk.account_id, conversationId: talk.external_id, to }
-    }
+    const [talk] = talks
+    if (!place && talk) place = placeIn(talk, listedOf(talk).who || lead.title)
     if (!place) return closed(`${name} lets companies only answer, and they haven’t written to you yet.`)
     const late = tooLate(platform, await readMessages(access, place), services.store.now())
     return late ? closed(late) : { address: place, reason: null }

@@ -14,16 +14,16 @@ import { requireSettled } from '../decisions/under-way.ts'
 import { likeSent } from '../inbox/answers.ts'
 import { mailboxAccess, openMailbox } from '../integrations/gmail-connection.ts'
 import { sendMessage } from '../integrations/zernio/answers.ts'
-import type { ZernioAccess } from '../integrations/zernio/ask-zernio.ts'
+import type { Sent, ZernioAccess } from '../integrations/zernio/ask-zernio.ts'
 import { readMessages } from '../integrations/zernio/inbox.ts'
-import { findConversation, startConversation } from '../integrations/zernio/lead-messages.ts'
+import { type Begun, findConversation, startConversation } from '../integrations/zernio/lead-messages.ts'
 import { Refusal } from '../refusal.ts'
 import { requirePublishing } from '../social/publishing.ts'
 import type { Store } from '../store/store.ts'
+import { type DirectMessage, keepBegun } from './lead-talks.ts'
 import { findLead, followUpDay, writeSalesRecord } from './sales-record.ts'
 
 export type Letter = z.output<typeof leadMessageAction.payload>['letter']
-export type DirectMessage = Extract<Letter, { platform: string }>
 
 export const placeOf = (leadId: string) => `/sales/${encodeURIComponent(leadId)}`
 
@@ -41,8 +41,8 @@ export const leadMessenger = executor(leadMessageAction, {
     )
   },
 
-  async outside(dispatched, { letter }) {
-    if ('platform' in letter) return sendDirectly(dispatched, letter)
+  async outside(dispatched, { leadId, letter }) {
+    if ('platform' in letter) return sendDirectly(dispatched, leadId, letter)
     const { services, action, tryWrite } = dispatched
     const mailbox = await openMailbox(services, action.workspace_id)
     try {
@@ -84,16 +84,20 @@ export const leadMessenger = executor(leadMessageAction, {
 
 async function sendDirectly(
   { services, action, tryWrite }: Dispatched,
+  leadId: string,
   message: DirectMessage,
 ): Promise<Settlement> {
   const { platform, accountId, conversationId, to, text } = message
   const at = services.store.now().toISOString()
-  const { access } = requirePublishing(services, action.workspace_id)
-  const sent = await tryWrite(() =>
+  const { access, accounts } = requirePublishing(services, action.workspace_id)
+  const sent = await tryWrite<Sent<Begun>>(() =>
     conversationId
       ? sendMessage(access, { conversationId, accountId, text, requestKey: action.id })
       : startConversation(access, { accountId, handle: to, text }),
   )
+  const account = accounts.find(({ id }) => id === accountId)
+  if (sent.state === 'done' && !conversationId && account)
+    keepBegun(services.store, { workspaceId: action.workspace_id, leadId, account }, message, sent)
   if (sent.state === 'refused') return { state: 'failed', summary: sent.reason }
   if (sent.state === 'done' || (await isThere(access, message, at).catch(() => false)))
     return { state: 'succeeded', summary: 'The message was sent.' }

@@ -1,6 +1,7 @@
 // A lead's draft goes out at the founder's press, once, whatever way it takes.
 import {
   emailAddress,
+  handleName,
   leadMessageAction,
   type SalesActivity,
   type SalesLead,
@@ -68,7 +69,7 @@ export const sendSalesDraftMessage = inWorkspace
     const record = await sendDraft(ctx, procedure, request, input, (_lead, { text }) => {
       if (!channel?.address)
         throw new Refusal('PRECONDITION_FAILED', channel?.reason ?? 'Nobody can be reached there.')
-      if (to !== undefined && to !== channel.address.to)
+      if (to !== undefined && handleName(to) !== handleName(channel.address.to))
         throw new Refusal('CONFLICT', `This would reach ${channel.address.to} now. Look again, then send it.`)
       return { ...channel.address, platform, text }
     })

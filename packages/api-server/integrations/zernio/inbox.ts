@@ -15,6 +15,8 @@ export interface ConversationRow {
   accountId: string
   platform: string
   participant: string
+  /** By which the network knows them. */
+  participantId?: string | undefined
   preview: string
   at: string | null
   isUnread: boolean
@@ -101,6 +103,7 @@ export const readConversations = (access: ZernioAccess, place: Place): Promise<G
       accountId: required(row.accountId),
       platform: ourPlatform(row.platform),
       participant: plainText(row.participantName ?? '', 200),
+      participantId: row.participantId,
       preview: plainText(row.lastMessage ?? '', 500),
       at: instantOf(row.updatedTime),
       isUnread: (row.unreadCount ?? 0) > 0,

@@ -13,6 +13,9 @@ export interface StandInConversation {
   platform: string
   participantName: string
   participantUsername: string
+  participantId?: string
+  /** By which the network itself names it. */
+  ownId?: string
   /** Networks of Meta let nobody answer later than a day after the last word of the other side. */
   isClosed?: boolean
   /** Somebody looked at it, which answers nothing. */
@@ -48,6 +51,8 @@ export function startInbox({ now }: { now(): Date }, platformOf: (accountId: str
     failing: new Map<string, string>(),
     /** Handles that take messages from strangers. */
     reachable: new Set<string>(),
+    /** Accounts whose conversations no search finds, and which tell the network's ids of those that begin. */
+    unsearchable: new Set<string>(),
     privateReplies: [] as { commentId: string; message: string }[],
   }
   const remember = remembering()
@@ -66,7 +71,7 @@ export function startInbox({ now }: { now(): Date }, platformOf: (accountId: str
     },
   })
   const conversation = (id: string) => {
-    const found = state.conversations.find(one => one.id === id)
+    const found = state.conversations.find(one => one.id === id || one.ownId === id)
     if (!found) throw new Refused(404, 'Conversation not found')
     return found
   }
@@ -84,7 +89,8 @@ export function startInbox({ now }: { now(): Date }, platformOf: (accountId: str
       senderName: null,
       createdAt: now().toISOString(),
     })
-    return { success: true, data: { messageId: id, conversationId: to.id } }
+    const { ownId, participantId } = to
+    return { success: true, data: { messageId: id, conversationId: ownId ?? to.id, participantId } }
   }
   const everyComment = (comments: StandInComment[]): StandInComment[] =>
     comments.flatMap(one => [one, ...everyComment(one.replies ?? [])])
@@ -95,12 +101,14 @@ export function startInbox({ now }: { now(): Date }, platformOf: (accountId: str
       '/v1/inbox/conversations',
       asked => {
         const { rows, meta } = rowsFor(state.conversations, asked)
-        const listed = rows.map(({ messages, participantUsername: _, isClosed: __, isRead, ...row }) => ({
-          ...row,
-          lastMessage: messages.at(-1)?.message,
-          updatedTime: messages.at(-1)?.createdAt,
-          unreadCount: !isRead && messages.at(-1)?.direction === 'incoming' ? 1 : 0,
-        }))
+        const listed = rows.map(
+          ({ messages, participantUsername: _, isClosed: __, isRead, ownId: ___, ...row }) => ({
+            ...row,
+            lastMessage: messages.at(-1)?.message,
+            updatedTime: messages.at(-1)?.createdAt,
+            unreadCount: !isRead && messages.at(-1)?.direction === 'incoming' ? 1 : 0,
+          }),
+        )
         return { ...cursored(listed, asked.query), meta }
       },
     ],
@@ -109,6 +117,7 @@ export function startInbox({ now }: { now(): Date }, platformOf: (accountId: str
       '/v1/inbox/conversations/search',
       ({ query }) => ({
         data: state.conversations
+          .filter(one => !state.unsearchable.has(one.accountId))
           .filter(one => one.accountId === query.accountId && one.participantUsername.includes(query.query!))
           .map(({ id, participantUsername, accountId }) => ({
             conversation: { id, participantUsername, accountId },
@@ -144,8 +153,11 @@ export function startInbox({ now }: { now(): Date }, platformOf: (accountId: str
         const handle = String(body.participantUsername)
         if (!state.reachable.has(handle))
           throw new Refused(422, 'This user does not accept direct messages.', { code: 'DM_NOT_ALLOWED' })
+        const number = ++made
         const to: StandInConversation = {
-          id: `conversation-${++made}`,
+          id: `conversation-${number}`,
+          ...(state.unsearchable.has(String(body.accountId)) && { ownId: `own-${number}` }),
+          participantId: `person-${handle}`,
           accountId: String(body.accountId),
           platform: platformOf(String(body.accountId)),
           participantName: handle,

@@ -1,5 +1,5 @@
 import type { LeadChannel, SalesLead } from '@quorvane/api-server'
-import { socialPlatformName } from '@quorvane/operating-contracts'
+import { handleName, socialPlatformName } from '@quorvane/operating-contracts'
 import { X } from 'lucide-react'
 import { useState } from 'react'
 import { Button, IconButton } from '../../components/Button.tsx'
@@ -40,7 +40,7 @@ export function LeadChannels(props: LeadChannelsProps) {
   const networks = new Set([...handles.map(one => one.platform), ...channels.map(({ channel }) => channel)])
 
   const add = () => {
-    if (!handle) return
+    if (!handleName(handle)) return
     onChange([...handles, { platform, handle }])
     setPlatform('')
     setTyped('')
@@ -68,7 +68,9 @@ export function LeadChannels(props: LeadChannelsProps) {
               </IconButton>
             )}
             <small>
-              {to && to !== held?.handle && `Goes to ${to}${held ? `, not to ${held.handle}` : ''}. `}
+              {to &&
+                handleName(to) !== handleName(held?.handle ?? '') &&
+                `Goes to ${to}${held ? `, not to ${held.handle}` : ''}. `}
               {told?.reason}
             </small>
             {channel?.open && onSend && (
@@ -102,7 +104,7 @@ export function LeadChannels(props: LeadChannelsProps) {
             onChange={event => setTyped(event.target.value)}
             onKeyDown={event => event.key === 'Enter' && !event.nativeEvent.isComposing && add()}
           />
-          <Button disabled={!handle} onClick={add}>
+          <Button disabled={!handleName(handle)} onClick={add}>
             Add
           </Button>
         </>
