@@ -48,14 +48,25 @@ export function keepSaid(
       ...lead,
       ...(isMoved && { email: moved.to }),
       activities: [
-        ...lead.activities,
-        ...news.map((one): SalesActivity => ({ id: randomUUID(), ...one })),
+        ...news.reduce(withNews, lead.activities),
         ...(isMoved ? [toldOf(moved, news.at(-1)!.at)] : []),
       ],
       ...(isActive && { dueDate: dueAfter(store, workspaceId, lead, news) }),
       ...(isFirst && { stageId: 'replied', stageSince: store.now().toISOString() }),
     })
   })
+}
+
+/**
+ * A reply is new whenever it came; a letter that went out before a known one doesn't answer it. Only of letters are both
+ * times told by one clock.
+ */
+function withNews(activities: SalesActivity[], one: Said): SalesActivity[] {
+  const isLetter = !isReply(one) && !one.platform
+  const later = activities.findIndex(
+    ({ kind, platform, at }) => isLetter && kind === 'reply' && !platform && at > one.at,
+  )
+  return activities.toSpliced(later < 0 ? activities.length : later, 0, { id: randomUUID(), ...one })
 }
 
 const isReply = ({ kind }: Said) => kind === 'reply'

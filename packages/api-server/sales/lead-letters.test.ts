@@ -101,6 +101,24 @@ it('waits no longer for who was answered in Gmail itself, and still for who wrot
   expect(await summary(ann.id)).toMatchObject({ unansweredReply: true, lastReply: 'Fine' })
 })
 
+it('takes no earlier letter for the answer to a reply that was known before it', async () => {
+  const ann = await lead('Ann', 'ann@club.example')
+  comes(ADA, 'Did you get this?', { to: 'ann@club.example' })
+  const yes = comes('ann@club.example', 'Yes?', { answers: ann.letter })
+  const { revision, activities, ...document } = await read(ann.id)
+  const reply = { id: 'r', kind: 'reply' as const, text: 'Yes?', at: yes.at.toISOString() }
+  const known = [...activities, { ...reply, messageId: yes.head['message-id'] }]
+  await at.founder.saveSalesRecord({
+    ...own,
+    recordId: ann.id,
+    expectedRevision: revision,
+    document: { ...document, revision, activities: known },
+  })
+  await sync()
+  expect(await heard(ann.id)).toEqual(['sent: Did you get this?', 'reply: Yes?'])
+  expect(await summary(ann.id)).toMatchObject({ unansweredReply: true, touches: 2 })
+})
+
 it('gives each answer to the lead who wrote it', async () => {
   const office = 'office@club.example'
   const ann = await lead('Ann', office)

@@ -29,7 +29,10 @@ export const salesContext: GivenSource = (store, conversation) => {
     row.kind === 'audience' &&
     leadsOf(store, workspace_id)
       .filter(lead => lead.audienceId === row.id)
-      .map(lead => `- ${lead.title}${lead.company && ` (${lead.company})`}`)
+      .map(
+        ({ id, title, company, contactName, email }) =>
+          `- ${JSON.stringify({ recordId: id, title, company, contactName, email })}`,
+      )
   return {
     text: [
       `# Sales context: the ${row.kind} “${document.title}” (${row.id})\n${JSON.stringify(readableDocument(row))}`,

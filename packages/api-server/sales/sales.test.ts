@@ -171,6 +171,42 @@ it('leaves no lead in a stage that is gone, and moves none by saving it', async 
   expect(saved.document).toMatchObject({ title: 'Renamed', stageId: 'trial' })
 })
 
+it('puts each person on record once, and people of one name beside each other', async () => {
+  const { id: recordId } = await add('Scouts')
+  await at.founder.sendSalesMessage({ ...own, recordId, message: 'Find some.', model: 'claude-opus-5-5' })
+  const talk = findTalk(at.services.store, recordId)!
+  const save = async (lead: Record<string, unknown>): Promise<string> => {
+    const [said] = await at.agent
+      .reports(talk.id, calls('save_lead', lead))
+      .catch((cause: Error) => [cause.message])
+    return JSON.stringify(said)
+  }
+  const all = async () =>
+    (await at.founder.listSalesRecords(own)).leads.filter(({ title }) => title === 'Eva Berg')
+  await save({
+    title: 'Eva Berg',
+    email: 'eva.berg@gmail.com',
+    handles: [{ platform: 'x', handle: '@evab' }],
+  })
+  const [eva] = await all()
+  for (const same of [
+    { title: 'Berg Boats', email: 'evaberg@gmail.com' },
+    { title: 'E. Berg', handles: [{ platform: 'x', handle: 'https://x.com/EvaB' }] },
+  ])
+    expect(await save(same)).toContain(`on record already as ${eva!.id}`)
+  const namesake = { title: 'Eva Berg', email: 'eva@other.example' }
+  expect(await save(namesake)).toContain('if it is somebody else')
+  await save({ ...namesake, others: [eva!.id] })
+  const [other] = await all()
+  expect(other).toMatchObject(namesake)
+  expect(await save({ recordId: other!.id, email: 'eva.berg@gmail.com' })).toContain(eva!.id)
+  await save({ recordId: other!.id, email: 'eva@other.example', notes: 'Has two boats' })
+  expect((await all()).map(({ email, note }) => [email, note])).toEqual([
+    ['eva@other.example', 'Has two boats'],
+    ['eva.berg@gmail.com', ''],
+  ])
+})
+
 it('lets the sales agent add to a lead, beside what the founder keeps', async () => {
   const { id: recordId } = await add('Marina Kosterhavet')
   await at.founder.sendSalesMessage({ ...own, recordId, message: 'Write to them.', model: 'claude-opus-5-5' })

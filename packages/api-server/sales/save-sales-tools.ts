@@ -4,6 +4,7 @@ import {
   emailAddress,
   emptySalesAudience,
   emptySalesLead,
+  handleName,
   type SalesActivity,
   type SalesAudience,
   type SalesLead,
@@ -16,8 +17,8 @@ import { agentTool, type ToolUse } from '../host-tools/agent-tool.ts'
 import { checked, notFound, Refusal } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Touch } from '../store/store.ts'
-import { leadsOf } from './sales.ts'
 import { documentOf, findSalesRow, type SalesKind, writeSalesRecord } from './sales-record.ts'
+import { requireOnce } from './same-person.ts'
 
 const text = z.string().trim().max(50_000)
 const evidence = z
@@ -47,8 +48,24 @@ function save<Document extends SalesLead | SalesAudience>(
   return { recordId: writeSalesRecord(store, touch, place, document).id }
 }
 
+const handles = z
+  .array(
+    z.object({
+      platform: z.string().trim().toLowerCase().max(40).describe('Such as x, instagram or linkedin.'),
+      handle: text.max(200).refine(handleName, 'This names nobody.'),
+    }),
+  )
+  .max(10)
+  .describe('What they are called on networks.')
+
 const seen = (added: z.infer<typeof evidence> | undefined, observedAt: string) =>
   (added ?? []).map(one => ({ ...one, observedAt }))
+
+/** One for each network. */
+const joined = (held: SalesLead['handles'] = [], added: z.infer<typeof handles>) => [
+  ...held.filter(({ platform }) => added.every(one => one.platform !== platform)),
+  ...added,
+]
 
 const given = (fields: object) =>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined))
@@ -65,6 +82,7 @@ export const saveLeadTool = agentTool({
     contactName: text.max(200).optional(),
     role: text.max(200).optional(),
     email: z.union([z.literal(''), emailAddress]).optional(),
+    handles: handles.optional(),
     website: text.max(2000).optional(),
     source: z
       .object({ label: text.max(200), url: text.max(2000) })
@@ -76,16 +94,19 @@ export const saveLeadTool = agentTool({
     evidence: evidence.optional(),
     draft: z.object({ subject: text.max(300), text }).optional(),
     note: text.optional().describe('Something that happened or was found out, for its history.'),
+    others: z
+      .array(idOf('sales_records'))
+      .max(20)
+      .default([])
+      .describe('For a new lead: leads of the same name that are somebody else.'),
   }),
-  run(use, { recordId, evidence, draft, note, ...fields }) {
+  run(use, { recordId, evidence, draft, note, others, ...fields }) {
     const { store } = use.services
     const workspaceId = use.conversation.workspace_id
     const at = store.now().toISOString()
     if (fields.audienceId && findSalesRow(store, workspaceId, fields.audienceId).kind !== 'audience')
       throw notFound('audience')
-    const same = (title: string) => title.trim().toLowerCase() === fields.title?.toLowerCase()
-    const twin = recordId ? null : leadsOf(store, workspaceId).find(lead => same(lead.title))
-    if (twin) throw new Refusal('CONFLICT', `${twin.title} is on record already, as ${twin.id}.`)
+    requireOnce(store, workspaceId, fields, { recordId, others })
     return save<SalesLead>(use, 'lead', salesLead, recordId, known => {
       const lead = known ?? emptySalesLead(at, todayOf(store, workspaceId))
       // With the draft, the founder would lose sight of a message that this lead may have.
@@ -103,6 +124,7 @@ export const saveLeadTool = agentTool({
       return {
         ...lead,
         ...given(fields),
+        ...(fields.handles && { handles: joined(lead.handles, fields.handles) }),
         evidence: [...lead.evidence, ...seen(evidence, at)],
         activities: [
           ...lead.activities.filter(({ kind }) => !draft || kind !== 'draft'),

@@ -1,0 +1,51 @@
+// A person is on record once: by their address, or by their name on a network. Two people may have one name, so that only
+// asks whether they are the same.
+import { isSameHandle, type SalesLead } from '@quorvane/operating-contracts'
+import { oneAddress } from '../integrations/gmail/email-address.ts'
+import { Refusal } from '../refusal.ts'
+import type { Store } from '../store/store.ts'
+import { rowsOf } from './sales.ts'
+import { documentOf } from './sales-record.ts'
+
+type Person = Partial<Pick<SalesLead, 'title' | 'email' | 'handles'>>
+
+interface Known {
+  /** The lead that is changed; none for a new one. */
+  recordId?: string | undefined
+  /** Leads that are certainly somebody else. */
+  others: readonly string[]
+}
+
+/** Refuses to put somebody on record, or to give a lead what tells who somebody is, where another lead is that person. */
+export function requireOnce(
+  store: Store,
+  workspaceId: string,
+  { title, email, handles = [] }: Person,
+  { recordId, others }: Known,
+) {
+  const leads = rowsOf(store, workspaceId, 'lead').map(row => ({ id: row.id, ...documentOf<SalesLead>(row) }))
+  const present = leads.find(({ id }) => id === recordId)
+  const hasAddress = (lead?: Person) => Boolean(email && oneAddress(lead?.email ?? '') === oneAddress(email))
+  const sharedHandle = (lead?: Person) =>
+    handles.find(one =>
+      lead?.handles?.some(held => held.platform === one.platform && isSameHandle(held.handle, one.handle)),
+    )
+  for (const lead of leads) {
+    if (lead === present) continue
+    // What the founder gave to two leads holds no other change back.
+    const shared =
+      (hasAddress(lead) && !hasAddress(present) && email) ||
+      (!sharedHandle(present) && sharedHandle(lead)?.handle)
+    if (shared)
+      throw new Refusal(
+        'CONFLICT',
+        `${lead.title}, on record already as ${lead.id}, is ${shared}. Add to that lead.`,
+      )
+    const isNamesake = lead.title.trim().toLowerCase() === title?.trim().toLowerCase()
+    if (isNamesake && !present && !others.includes(lead.id))
+      throw new Refusal(
+        'CONFLICT',
+        `${[lead.title, lead.company, lead.email].filter(Boolean).join(', ')} is on record already, as ${lead.id}. Add to that lead if it is the same; if it is somebody else, name its id in others.`,
+      )
+  }
+}
