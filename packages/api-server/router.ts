@@ -52,6 +52,7 @@ import {
   setMissionModel,
   switchSessionDevice,
 } from './conversations/conversation-options.ts'
+import { getEarlierTalk, getMissionStep } from './conversations/look-back.ts'
 import { steerMission, withdrawMissionMessage } from './conversations/steer-mission.ts'
 import { stopMission } from './conversations/stop-mission.ts'
 import {
@@ -261,6 +262,8 @@ export const appRouter = router({
 
   listMissionBoard,
   getMission,
+  getEarlierTalk,
+  getMissionStep,
   startMission,
   getDiscussionHandoff,
   promoteDiscussionIdea,

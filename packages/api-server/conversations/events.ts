@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { JsonObject } from '../records.ts'
 import type { Store } from '../store/store.ts'
 import { nextMoment } from './moment.ts'
+import type { MissionEvent } from './records.ts'
 import { shownMetadata } from './shown-metadata.ts'
 
 export interface NewEvent {
@@ -14,6 +15,30 @@ export interface NewEvent {
   resourceId?: string | null
   metadata?: JsonObject
 }
+
+export interface EventRow {
+  id: string
+  type: string
+  title: string
+  description: string | null
+  tool_name: string | null
+  resource_type: string | null
+  resource_id: string | null
+  metadata: string
+  created_at: string
+}
+
+export const eventOf = (row: EventRow): MissionEvent => ({
+  id: row.id,
+  type: row.type,
+  title: row.title,
+  description: row.description,
+  createdAt: row.created_at,
+  toolName: row.tool_name,
+  resourceType: row.resource_type,
+  resourceId: row.resource_id,
+  metadata: JSON.parse(row.metadata) as JsonObject,
+})
 
 /** Adds a line to a conversation's stream; one that is told again with its id is completed, not doubled. */
 export function addEvent(store: Store, conversation: { id: string; workspace_id: string }, event: NewEvent) {

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import { readTalk } from '../../../src/renderer/data/known-talk.ts'
 import { connectDevice, startTestServer, type TestServer, until } from '../testing/test-server.ts'
+import { saveForLater } from '../turns/speak.ts'
 import { addEvent } from './events.ts'
 import type { Told } from './records.ts'
 
@@ -117,3 +118,46 @@ it.each(['an initiative', 'a Build'])(
     }
   },
 )
+
+it('tells a long room its end first, and then all of it without the texts of its steps', async () => {
+  const { client, workspaceSlug, workspace } = await server.founder('ada@example.com')
+  const { store } = server.server.services
+  const { sessionId } = await client.startMission.mutate({ workspaceSlug, objective: 'Anything' })
+  const room = { id: sessionId, workspace_id: workspace.id }
+  const result = 'A line of a log.\n'.repeat(400)
+  const act = (step: number) =>
+    store.write(() => {
+      if (step % 10)
+        addEvent(store, room, {
+          id: `step ${step}`,
+          type: 'tool_call',
+          title: 'Run a command',
+          toolName: 'claude/Bash',
+          metadata: { args: { command: `make ${step}` }, result: { value: result, exitCode: 2 } },
+        })
+      else saveForLater(store, room, { userId: null, content: `Word ${step}` })
+    })
+  for (let step = 0; step < 1300; step++) act(step)
+  const shown: Told[] = []
+  const ask = (knownUntil?: string) => client.getMission.query({ sessionId, knownUntil })
+  const back = {
+    ask: (earlier: string) => client.getEarlierTalk.query({ sessionId, earlier }),
+    show: (end: Told) => void shown.push(end),
+  }
+  const whole = await readTalk(undefined, ask, back)
+  expect(shown).toHaveLength(1)
+  expect(shown[0]!.events.at(-1)!.id).toBe('step 1299')
+  expect(JSON.stringify(shown[0]).length).toBeLessThan(500_000)
+  const steps = whole.events.filter(({ id }) => id.startsWith('step'))
+  expect(steps.map(({ id }) => id)).toEqual(
+    Array.from({ length: 1300 }, (_, step) => step).flatMap(step => (step % 10 ? `step ${step}` : [])),
+  )
+  expect(steps[0]!.metadata).toEqual({ args: { command: 'make 1' }, result: { exitCode: 2 } })
+  const step = await client.getMissionStep.query({ stepId: 'step 1' })
+  expect(step.metadata.result).toEqual({ value: result, exitCode: 2 })
+  // From then on only what is new is read, and nobody loses what stands far up.
+  act(1301)
+  const next = await readTalk(whole, ask, back)
+  expect(next.events.map(({ id }) => id)).toEqual([...whole.events.map(({ id }) => id), 'step 1301'])
+  expect(shown).toHaveLength(1)
+})

@@ -43,6 +43,8 @@ export interface MissionEvent {
   resourceType: string | null
   resourceId: string | null
   metadata: JsonObject
+  /** Its metadata holds only what the closed row of a step shows; `getMissionStep` tells all of it. */
+  isClosed?: true
 }
 
 export interface AttachmentDetail {
@@ -70,6 +72,8 @@ export interface Told {
   eventCount?: number
   messages: MissionMessage[]
   messageCount?: number
+  /** Where `getEarlierTalk` goes on with what came before; none from the first word on. */
+  earlier?: string
 }
 
 export interface QueuedMessage {

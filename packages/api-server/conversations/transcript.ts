@@ -1,9 +1,10 @@
 // What was said and done in a conversation, for initiatives and Builds alike.
-import type { JsonObject } from '../records.ts'
 import type { Store } from '../store/store.ts'
 import { receiptsOf } from '../turns/receipt.ts'
-import { IS_TASK } from './queue.ts'
-import type { AttachmentDetail, MissionEvent, MissionMessage, Told } from './records.ts'
+import { closedStep } from './closed-step.ts'
+import type { EventRow } from './events.ts'
+import type { AttachmentDetail, MissionMessage, Told } from './records.ts'
+import { partBefore, SHOWN } from './talk-parts.ts'
 
 interface MessageRow {
   id: string
@@ -11,53 +12,64 @@ interface MessageRow {
   user_id: string | null
   content: string
   media_ids: string
+  run_id: string | null
   created_at: string
   updated_at: string
 }
 
-interface EventRow {
-  id: string
-  type: string
-  title: string
-  description: string | null
-  tool_name: string | null
-  resource_type: string | null
-  resource_id: string | null
-  metadata: string
-  created_at: string
+/** For a screen that has what was told until `knownUntil`, the rest: a room of thousands is read again at each step. */
+export const toldOf = (store: Store, conversationId: string, knownUntil?: string): Told =>
+  knownUntil ? newsOf(store, conversationId, knownUntil) : toldBefore(store, conversationId)
+
+/** The end of a conversation, or what came before the part that `earlier` was told with. */
+export function toldBefore(store: Store, conversationId: string, earlier?: string): Told {
+  const { from, before, ...more } = partBefore(store, conversationId, earlier)
+  const events = store.all<EventRow>(
+    'SELECT * FROM conversation_events WHERE conversation_id = ? AND rowid >= ? AND rowid < ? ORDER BY rowid',
+    conversationId,
+    from.event,
+    before.event,
+  )
+  const messages = store.all<MessageRow>(
+    `SELECT * FROM messages m WHERE ${SHOWN} AND rowid >= ? AND rowid < ? ORDER BY rowid`,
+    conversationId,
+    from.message,
+    before.message,
+  )
+  return { events: events.map(closedStep), messages: shownMessages(store, messages), ...more }
 }
 
-/** Without what waits, and what the agent was told and an event of the same id shows. */
-const SHOWN = `conversation_id = ? AND (queued = 0 OR ${IS_TASK})
-  AND NOT EXISTS (SELECT 1 FROM conversation_events e WHERE e.id = m.id)`
-
-/** For a screen that has what was told until `knownUntil`, the rest: a room of thousands is read again at each step. */
-export const toldOf = (store: Store, conversationId: string, knownUntil?: string): Told => ({
-  ...eventsOf(store, conversationId, knownUntil),
-  ...messagesOf(store, conversationId, knownUntil),
-})
-
-function messagesOf(store: Store, conversationId: string, knownUntil?: string) {
-  if (!knownUntil) {
-    const all = `SELECT * FROM messages m WHERE ${SHOWN} ORDER BY rowid`
-    return { messages: shownMessages(store, conversationId, store.all<MessageRow>(all, conversationId)) }
-  }
+function newsOf(store: Store, conversationId: string, knownUntil: string): Told {
+  const { eventCount } = store.get<{ eventCount: number }>(
+    'SELECT count(*) AS eventCount FROM conversation_events WHERE conversation_id = ?',
+    conversationId,
+  )!
   const { messageCount } = store.get<{ messageCount: number }>(
     `SELECT count(*) AS messageCount FROM messages m WHERE ${SHOWN}`,
     conversationId,
   )!
+  const events = store.all<EventRow>(
+    `SELECT * FROM conversation_events INDEXED BY news_of_conversation
+     WHERE conversation_id = ? AND told_at > ? ORDER BY rowid`,
+    conversationId,
+    knownUntil,
+  )
   // What changes within a moment bears its time, also after someone read it: that is told once more.
-  const news = store.all<MessageRow>(
+  const messages = store.all<MessageRow>(
     `SELECT * FROM messages m INDEXED BY news_of_talk WHERE ${SHOWN} AND told_at >= ? ORDER BY rowid`,
     conversationId,
     knownUntil,
   )
-  return { messages: shownMessages(store, conversationId, news), messageCount }
+  return {
+    events: events.map(closedStep),
+    eventCount,
+    messages: shownMessages(store, messages),
+    messageCount,
+  }
 }
 
-function shownMessages(store: Store, conversationId: string, rows: MessageRow[]): MissionMessage[] {
-  if (!rows.length) return []
-  const receipts = receiptsOf(store, conversationId)
+function shownMessages(store: Store, rows: MessageRow[]): MissionMessage[] {
+  const receipts = receiptsOf(store, [...new Set(rows.map(row => row.run_id))])
   return rows.map(row => {
     const mediaIds = JSON.parse(row.media_ids) as string[]
     return {
@@ -79,33 +91,3 @@ const attachments = (store: Store, mediaIds: string[]) =>
     `SELECT id, title, mime_type AS mimeType FROM media WHERE id IN (SELECT value FROM json_each(?))`,
     JSON.stringify(mediaIds),
   )
-
-const eventOf = (row: EventRow): MissionEvent => ({
-  id: row.id,
-  type: row.type,
-  title: row.title,
-  description: row.description,
-  createdAt: row.created_at,
-  toolName: row.tool_name,
-  resourceType: row.resource_type,
-  resourceId: row.resource_id,
-  metadata: JSON.parse(row.metadata) as JsonObject,
-})
-
-function eventsOf(store: Store, conversationId: string, knownUntil?: string) {
-  if (!knownUntil) {
-    const all = 'SELECT * FROM conversation_events WHERE conversation_id = ? ORDER BY rowid'
-    return { events: store.all<EventRow>(all, conversationId).map(eventOf) }
-  }
-  const { eventCount } = store.get<{ eventCount: number }>(
-    'SELECT count(*) AS eventCount FROM conversation_events WHERE conversation_id = ?',
-    conversationId,
-  )!
-  const news = store.all<EventRow>(
-    `SELECT * FROM conversation_events INDEXED BY news_of_conversation
-     WHERE conversation_id = ? AND told_at > ? ORDER BY rowid`,
-    conversationId,
-    knownUntil,
-  )
-  return { events: news.map(eventOf), eventCount }
-}

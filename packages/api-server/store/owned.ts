@@ -3,6 +3,7 @@ import type { Store } from './store.ts'
 
 const OWNED = {
   conversations: 'conversation',
+  conversation_events: 'step',
   automations: 'automation',
   actions: 'decision',
   prompts: 'question',

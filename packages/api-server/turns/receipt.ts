@@ -23,14 +23,14 @@ export function addSources(store: Store, runId: string, sources: TurnSource[]) {
   store.run('UPDATE runs SET receipt = ? WHERE id = ?', receipt, runId)
 }
 
-/** How many sources each finished turn of a conversation had, by the message that ended it. */
-export function receiptsOf(store: Store, conversationId: string) {
+/** How many sources each of these turns had, once it was finished, by the message that ended it. */
+export function receiptsOf(store: Store, runIds: (string | null)[]) {
   const receipts = store.all<{ runId: string; entryCount: number; messageId: string | null }>(
     `SELECT r.id AS runId, json_array_length(r.receipt) AS entryCount,
        (SELECT m.id FROM messages m WHERE m.run_id = r.id AND m.role = 'Agent' ORDER BY m.rowid DESC LIMIT 1)
          AS messageId
-     FROM runs r WHERE r.conversation_id = ? AND r.finished_at IS NOT NULL AND r.receipt <> '[]'`,
-    conversationId,
+     FROM runs r WHERE r.id IN (SELECT value FROM json_each(?)) AND r.finished_at IS NOT NULL AND r.receipt <> '[]'`,
+    JSON.stringify(runIds),
   )
   return new Map(receipts.map(({ messageId, ...receipt }) => [messageId, receipt]))
 }

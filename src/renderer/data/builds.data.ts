@@ -4,9 +4,10 @@ import { type ApiInputs, useTRPC, useTRPCClient } from '../lib/api.ts'
 import { apiErrorMessage, isNotFound } from '../lib/errors.ts'
 import { useWorkspace } from '../lib/workspace.tsx'
 import { type BuildRow, mapBuildDetail, mapBuildRow } from './builds.model.ts'
-import { readTalk, TALK_KEPT_MS } from './known-talk.ts'
+import { TALK_KEPT_MS } from './known-talk.ts'
 import { loadState } from './load-state.ts'
 import { useMissionSignals } from './mission-signals.ts'
+import { readRoom } from './read-room.ts'
 import { useRefresh } from './refresh.ts'
 import { useRequest } from './request.ts'
 import { pickWorkingDirectory } from './working-directory.ts'
@@ -36,10 +37,8 @@ export function useBuildSession(id: string | null | undefined) {
     select: mapBuildDetail,
     gcTime: TALK_KEPT_MS,
     queryFn: id
-      ? ({ client: cache }) =>
-          readTalk(cache.getQueryData(read.queryKey), knownUntil =>
-            client.getBuildSession.query({ sessionId: id, ...(knownUntil && { knownUntil }) }),
-          )
+      ? ({ client: cache, queryKey }) =>
+          readRoom({ cache, queryKey, client, sessionId: id, ask: client.getBuildSession.query })
       : skipToken,
   })
   useMissionSignals(id, sessionId => trpc.getBuildSession.queryFilter({ sessionId }))

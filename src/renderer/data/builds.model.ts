@@ -34,6 +34,8 @@ export interface TranscriptEntry {
   tool: string | null
   meta: string | null
   body?: string | null
+  /** Of a step whose texts are read when it is opened. */
+  bodyOf?(step: MissionEvent): string | null
   attachments?: string[]
   attachmentDetails?: AttachmentDetail[]
   receipt?: MissionMessage['receipt']
@@ -79,7 +81,13 @@ const eventEntry = sameRow((event: MissionEvent, root: string | null): Transcrip
   const common = { id: event.id, ai: true, at: formatDateTime(event.createdAt) }
   return event.type === 'agent_note'
     ? { ...common, who: 'OPERATOR', text: event.title, tool: null, meta: null }
-    : { ...common, who: null, text: null, ...toolEntry(event, root) }
+    : {
+        ...common,
+        who: null,
+        text: null,
+        ...toolEntry(event, root),
+        ...(event.isClosed && { bodyOf: (step: MissionEvent) => toolEntry(step, root).body }),
+      }
 })
 
 /** Working noise: a Build's activity shows it while it happens. */

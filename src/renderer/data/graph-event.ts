@@ -14,6 +14,8 @@ export interface GraphEvent {
   detail: string | null
   ref: string | null
   tool?: GraphTool
+  /** The tool’s texts are read when it is opened. */
+  isClosed?: true
   href?: string | null
   buildId?: string
   reviewId?: string

@@ -55,6 +55,8 @@ export interface MissionDetail extends InitiativeCommon {
   next: string
   activity: string
   graph: GraphEvent[]
+  /** Of a long conversation only the end is there yet. */
+  isBeginningLeft: boolean
   decisions: MissionDecision[]
   artifacts: { id: string; title: string; kind: string }[]
   /** Pictures, films and recordings of the library that belong to it. */
@@ -111,6 +113,7 @@ const eventRow = sameRow((event: MissionEvent): GraphEvent => {
     ref: null,
     href: null,
     ...(isCall && { tool: graphTool(event) }),
+    ...(event.isClosed && { isClosed: true }),
     ...anchor(event),
   }
 })
@@ -186,6 +189,7 @@ export function mapMissionDetail(record: MissionRecord): MissionDetail {
       ...events.map(event => ({ at: event.createdAt, row: eventRow(event) })),
       ...record.messages.map(message => ({ at: sentAt(message), row: messageRow(message) })),
     ]),
+    isBeginningLeft: Boolean(record.earlier),
     decisions: record.decisions.map(row => mapDecision(row, record)),
     artifacts: record.artifacts.map(({ id, title }) => ({ id, title, kind: artifactKind(links.get(id)) })),
     assets: linkedAssets(record.links),

@@ -3,8 +3,9 @@ import { type QueryFunctionContext, skipToken, useQuery } from '@tanstack/react-
 import { useTRPC, useTRPCClient } from '../lib/api.ts'
 import { useWorkspace } from '../lib/workspace.tsx'
 import { type BoardMission, isDiscussion, mapBoardMission } from './initiatives.model.ts'
-import { readTalk, TALK_KEPT_MS } from './known-talk.ts'
+import { TALK_KEPT_MS } from './known-talk.ts'
 import { loadState } from './load-state.ts'
+import { readRoom } from './read-room.ts'
 import { replaceConversation } from './unanswered-messages.ts'
 
 const NO_MISSIONS: BoardMission[] = []
@@ -37,10 +38,8 @@ function useMissionRead(id: string | null | undefined) {
   if (!id) return read
   return {
     ...read,
-    queryFn: ({ client: cache }: QueryFunctionContext) =>
-      readTalk(cache.getQueryData(read.queryKey), knownUntil =>
-        client.getMission.query({ sessionId: id, ...(knownUntil && { knownUntil }) }),
-      ),
+    queryFn: ({ client: cache, queryKey }: QueryFunctionContext) =>
+      readRoom({ cache, queryKey, client, sessionId: id, ask: client.getMission.query }),
   }
 }
 

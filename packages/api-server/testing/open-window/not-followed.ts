@@ -13,7 +13,10 @@ export const NOT_FOLLOWED = new Set([
   'lookupCompanyWebsite',
   // From when a screen may ask, their answer stays.
   'getTurnReceipt',
+  'getMissionStep',
   'getInitiativeDesignScreens',
+  // The room that reads it hears through `getMission` of what changes in it.
+  'getEarlierTalk',
   // They ask devices and networks, and are read again by a clock or a button.
   'getNativeRuntimes',
   'getPlanUsage',

@@ -80,6 +80,8 @@ function Rows<Row>({
 }: Omit<StreamProps<Row>, 'label' | 'className'> & { pane: HTMLElement }) {
   const [{ anchor, measured, unfolded }] = useState(() => placeOf(name))
   const following = useRef(anchor === null)
+  /** The reader’s place, while the conversation doesn’t reach up to it yet. */
+  const awaited = useRef(anchor && rows.some(row => keyOf(row) === anchor.key) ? null : anchor)
   const [, redraw] = useReducer((count: number) => count + 1, 0)
   const hold = useCallback(() => {
     following.current = false
@@ -127,6 +129,7 @@ function Rows<Row>({
   })
 
   const toEnd = useCallback(() => {
+    awaited.current = null
     following.current = true
     list.scrollToEnd()
   }, [list])
@@ -144,7 +147,10 @@ function Rows<Row>({
       const left = pane.scrollHeight - pane.clientHeight - pane.scrollTop
       // Only the reader scrolls up; what grows below them merely puts the end further away.
       if (left <= NEAR_END) following.current = true
-      else if (pane.scrollTop < top) following.current = false
+      else if (pane.scrollTop < top) {
+        awaited.current = null
+        following.current = false
+      }
       top = pane.scrollTop
     }
     pane.addEventListener('scroll', scrolled, { passive: true })
@@ -161,12 +167,23 @@ function Rows<Row>({
       const reading = list.getVirtualItemForOffset(pane.scrollTop)
       keepPlace(name, {
         anchor:
-          following.current || !reading ? null : { key: reading.key, past: pane.scrollTop - reading.start },
+          awaited.current ??
+          (following.current || !reading ? null : { key: reading.key, past: pane.scrollTop - reading.start }),
         measured: list.takeSnapshot(),
         unfolded,
       })
     }
   }, [pane, list, toEnd, name, unfolded])
+
+  useLayoutEffect(() => {
+    const place = awaited.current
+    const index = place ? rows.findIndex(row => keyOf(row) === place.key) : -1
+    const [top] = (index >= 0 && list.getOffsetForIndex(index, 'start')) || []
+    if (!place || top === undefined) return
+    awaited.current = null
+    following.current = false
+    list.scrollToOffset(top + place.past)
+  }, [rows, keyOf, list])
 
   const shown = useRef<string | null>(null)
   useLayoutEffect(() => {

@@ -10,6 +10,7 @@ import { FounderMessage } from './FounderMessage.tsx'
 import { ReceiptRow } from './ReceiptRow.tsx'
 import { ToolRow } from './ToolRow.tsx'
 import styles from './transcript.module.css'
+import { WholeStep } from './WholeStep.tsx'
 
 const keyOf = ({ id }: TranscriptEntry) => id
 
@@ -64,7 +65,16 @@ export const BuildTranscript = ({
 )
 
 function TranscriptRow({ row: { tool, who, ai, at, text, ...entry } }: { row: TranscriptEntry }) {
-  if (tool) return <ToolRow tool={tool} meta={entry.meta} at={at} body={entry.body ?? null} />
+  const { bodyOf } = entry
+  if (tool)
+    return (
+      <ToolRow
+        tool={tool}
+        meta={entry.meta}
+        at={at}
+        body={bodyOf ? <WholeStep id={entry.id}>{bodyOf}</WholeStep> : (entry.body ?? null)}
+      />
+    )
   const files = { ids: entry.attachments, details: entry.attachmentDetails }
   if (!ai && who !== 'SYSTEM')
     return (

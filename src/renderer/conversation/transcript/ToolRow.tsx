@@ -1,5 +1,5 @@
 import { ChevronRight } from 'lucide-react'
-import { useId } from 'react'
+import { type ReactNode, useId } from 'react'
 import { SeenText } from '../../components/SeenText.tsx'
 import { useUnfolded } from '../stream/unfolded.ts'
 import styles from './transcript.module.css'
@@ -14,7 +14,7 @@ export function ToolRow({
   tool: string
   meta: string | null
   at: string
-  body?: string | null
+  body?: ReactNode
 }) {
   const [open, toggle] = useUnfolded('tool')
   const bodyId = useId()

@@ -7,7 +7,9 @@ import { SavedAttachments } from '../../../conversation/attachments/SavedAttachm
 import { useUnfolded } from '../../../conversation/stream/unfolded.ts'
 import { FounderMessage } from '../../../conversation/transcript/FounderMessage.tsx'
 import { ReceiptRow } from '../../../conversation/transcript/ReceiptRow.tsx'
+import { WholeStep } from '../../../conversation/transcript/WholeStep.tsx'
 import type { GraphEvent } from '../../../data/graph-event.ts'
+import { type GraphTool, graphTool } from '../../../data/tool-call.ts'
 import styles from './GraphRow.module.css'
 import { bodyOf, foldLine, headline, labelOf, toneOf } from './graph-row.ts'
 
@@ -92,16 +94,26 @@ function HostNote({ row }: { row: GraphEvent }) {
   )
 }
 
-const ToolCall = ({ row, tool }: { row: GraphEvent; tool: NonNullable<GraphEvent['tool']> }) => (
+const ToolCall = ({ row, tool }: { row: GraphEvent; tool: GraphTool }) => (
   <Disclosure name={`tool ${row.id}`} summary={tool.status ? `${row.title} · ${tool.status}` : row.title}>
     <div className={styles.tool}>
       {row.detail && <MarkdownLite md={row.detail} />}
       <code>{tool.name}</code>
-      {tool.input && <Text heading="Input" text={tool.input} />}
-      {tool.output && <Text heading="Output" text={tool.output} />}
-      {!tool.input && !tool.output && <p>No input or output was captured for this tool call.</p>}
+      {row.isClosed ? (
+        <WholeStep id={row.id}>{step => <Captured tool={graphTool(step)} />}</WholeStep>
+      ) : (
+        <Captured tool={tool} />
+      )}
     </div>
   </Disclosure>
+)
+
+const Captured = ({ tool: { input, output } }: { tool: GraphTool }) => (
+  <>
+    {input && <Text heading="Input" text={input} />}
+    {output && <Text heading="Output" text={output} />}
+    {!input && !output && <p>No input or output was captured for this tool call.</p>}
+  </>
 )
 
 const Text = ({ heading, text }: { heading: string; text: string }) => (

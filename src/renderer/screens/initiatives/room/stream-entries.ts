@@ -61,13 +61,14 @@ function savedArtifact({ kind, tool, href }: GraphEvent): string | undefined {
 }
 
 export function streamEntries(mission: MissionDetail, planAwaitsApproval: boolean): StreamEntry[] {
-  const { graph, designJobs: jobs, builds, setup, closingReview, artifacts } = mission
+  const { graph, designJobs: jobs, builds, setup, closingReview, artifacts, isBeginningLeft } = mission
   const groups = groupGraph(graph, jobs)
   const ofKind = (kind: string) => artifacts.filter(one => one.kind === kind).map(({ id }) => id)
   const drafts = planAwaitsApproval ? [] : ofKind('DRAFT')
   const documents = ofKind('DOCUMENT')
 
   const saves = lastSaves(groups, new Set(drafts), new Set(documents))
+  if (isBeginningLeft && !saves.drafts.size) saves.draftsAt = -1
   const reviewRow = graph.findLast(row => closingReview && row.reviewId === closingReview.artifactId)
   const lastReply =
     isDiscussion(mission.surface) && !mission.closed
@@ -130,6 +131,8 @@ export function streamEntries(mission: MissionDetail, planAwaitsApproval: boolea
     for (const [id, at] of saves.documents) if (at === index) entries.push(documentEntry(id))
   })
 
+  // What stands further up would show here, and move away again.
+  if (isBeginningLeft) return entries
   entries.push(
     ...documents.filter(id => !saves.documents.has(id)).map(documentEntry),
     ...jobs
