@@ -165,7 +165,8 @@ describe('a paid video', () => {
     ['its key is refused', /does not accept this key/, () => (fal.state.key = 'key:another')],
   ])('waits with its reason in sight when %s, and comes once fal is open again', async (_what, why, shut) => {
     const ids = [await approved({ title: 'Pier' }), await approved({ title: 'Boats' })]
-    const troubles = () => founder.client.listTroubles.query(inWorkspace())
+    const troubles = async () =>
+      (await founder.client.listTroubles.query(inWorkspace())).filter(({ id }) => id.startsWith('film-'))
     const told = async () =>
       (await founder.client.listNotifications.query({ workspaceId: founder.workspace.id })).items.filter(
         ({ title, readAt }) => title.startsWith('Waits at fal') && !readAt,
