@@ -75,7 +75,8 @@ export const BRIDGE = {
     openLogs: invoke<[], void>(),
   },
   studio: {
-    snapshot: invoke<[workspaceSlug: string], StudioSnapshot>('scope'),
+    /** With the pages of one project: the one named here or, without, the one that was open last. */
+    snapshot: invoke<[workspaceSlug: string, projectId?: string], StudioSnapshot>('scope'),
     exportArtboard: invoke<
       [projectId: string, screenId: string, scale: number],
       { ok: true; cancelled?: true } | Refused

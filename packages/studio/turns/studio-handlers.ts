@@ -62,10 +62,8 @@ export function createStudioHandlers({ extraction, readyModel, runAuthor, worksp
     ...createDesignNotes(workspace),
     generate: turns.generate,
     cancelGeneration: turns.cancelGeneration,
-    snapshot() {
-      for (const { id, origin } of store.listSets()) if (origin === 'import') harness.refresh(id)
-      return readSnapshot(workspace, themes.tokens(), usualModel)
-    },
+    snapshot: (projectId?: string) =>
+      readSnapshot(workspace, themes.tokens(), usualModel, harness.refresh, projectId),
     readPage: createPageReader(store, themeFor),
     screensOffTheme: (projectId: string) => screensOffTheme(store, workspaceTheme, projectId),
     async keepDraft(projectId: string): Promise<Done> {

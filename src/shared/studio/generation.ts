@@ -99,6 +99,7 @@ export interface StudioSettings {
 
 export interface StudioSnapshot {
   projects: ProjectSummary[]
+  /** Of the project that is open; the others are read when they are opened. */
   pages: Record<string, WorkspacePageEntry[]>
   model: string
   settings: StudioSettings

@@ -32,6 +32,21 @@ test('a project that is deleted while the workspace is read is left out', async 
   expect((await snapshot).projects).toMatchObject([{ id: other.id }])
 })
 
+test('a workspace opens as quickly however much the projects hold that are not open', async () => {
+  const { project, store, studio } = openStudio()
+  const first = await project({ 'screens/Home.tsx': HOME })
+  const second = await project({ 'screens/Home.tsx': HOME, 'screens/Cart.tsx': HOME })
+  const listed = async (id?: string) =>
+    Object.entries((await studio.snapshot(id)).pages).map(([id, { length }]) => [id, length])
+  expect(await listed()).toEqual([[first.id, 1]])
+  expect(await listed(second.id)).toEqual([[second.id, 2]])
+  studio.setSetting({ activeProject: second.id })
+  expect(await listed()).toEqual([[second.id, 2]])
+  expect(await listed('set-gone')).toEqual([[second.id, 2]])
+  store.deleteSet(second.id)
+  expect(await listed(second.id)).toEqual([[first.id, 1]])
+})
+
 test('a workspace opens as quickly after many versions, whose receipts are shown in part', async () => {
   const { project, store, studio } = openStudio()
   const { id } = await project({ 'screens/Home.tsx': HOME })
@@ -97,7 +112,8 @@ test.each<[string, string[], number | null]>([
     [other.id, undefined, 1],
     [id, true, last],
   ])
-  expect([pages[id], pages[other.id]?.length]).toEqual([[], 1])
+  expect(pages[other.id]).toHaveLength(1)
+  expect((await studio.snapshot(id)).pages).toEqual({ [id]: [] })
 
   if (last) expect(studio.restoreProject(id, last)).toEqual({ ok: true })
   else expect(studio.deleteProject(id)).toBe(true)

@@ -1,5 +1,6 @@
 import type { StudioSettings, StudioSnapshot } from '@shared/studio/generation.ts'
 import { MEDIA } from '@shared/studio/media.ts'
+import { projectToOpen } from '@shared/studio/open-project.ts'
 import type { ProjectSummary, WorkspaceDraft, WorkspacePageEntry } from '@shared/studio/project.ts'
 import type { ThemeSnapshot } from '@shared/studio/theme.ts'
 import { z } from 'zod'
@@ -21,7 +22,7 @@ const draftOf = (store: WorkspaceStore, { draft, id }: WorkspaceSet): WorkspaceD
     ? { ...draft, status: 'recoverable', lastErrorStage: 'workspace_loop' }
     : draft
 
-export function summaryOf(store: WorkspaceStore, set: WorkspaceSet): ProjectSummary {
+function listedProject(store: WorkspaceStore, set: WorkspaceSet): ProjectSummary {
   const { id, name, origin, handoff, createdAt, updatedAt, reviewStatus, headCheckpoint } = set
   return {
     id,
@@ -33,9 +34,13 @@ export function summaryOf(store: WorkspaceStore, set: WorkspaceSet): ProjectSumm
     reviewStatus,
     draft: draftOf(store, set),
     headCheckpoint,
-    ...(origin === 'import' && { canvasesPending: pendingCanvases(store.workspacePath(id)).length }),
   }
 }
+
+export const summaryOf = (store: WorkspaceStore, set: WorkspaceSet): ProjectSummary => ({
+  ...listedProject(store, set),
+  ...(set.origin === 'import' && { canvasesPending: pendingCanvases(store.workspacePath(set.id)).length }),
+})
 
 const damagedSummary = ({ lastCheckpoint, ...project }: DamagedProject): ProjectSummary => ({
   ...project,
@@ -45,27 +50,37 @@ const damagedSummary = ({ lastCheckpoint, ...project }: DamagedProject): Project
   damaged: true,
 })
 
-/** Everything that the Design screen opens with; a workspace without a project gets one. */
+/**
+ * Everything that the Design screen shows of one project, and the list of all; a workspace without a project gets one.
+ * It is read after each file that a turn writes, so that nothing else of the others may be looked at.
+ */
 export async function readSnapshot(
   workspace: StudioWorkspace,
   theme: ThemeSnapshot,
   readyModel: () => Promise<string>,
+  refreshHarness: (projectId: string) => void,
+  projectId: string | undefined,
 ): Promise<StudioSnapshot> {
   const { studioStore, workspaceSlug, workspaceStore: store } = workspace
   const damaged = store.listDamagedSets()
   const found = store.listSets().filter(set => !damaged.some(({ id }) => id === set.id))
   const sets = found.length ? found : [store.createSet(UNTITLED_PROJECT, workspaceSlug)]
   const models = NATIVE_STUDIO_MODEL_DESCRIPTORS
-  const chosen = studioSettings(studioStore.readSettings({})).model
-  const [model, ...pages] = await Promise.all([
+  const { activeProject, model: chosen } = studioSettings(studioStore.readSettings({}))
+  const open = projectToOpen([...sets, ...damaged], projectId, activeProject)!
+  if ('origin' in open && open.origin === 'import') refreshHarness(open.id)
+  const [model, pages] = await Promise.all([
     models.find(({ id }) => id === chosen)?.id ?? readyModel(),
-    ...sets.map(async ({ id }) => [id, await pagesOf(store, id)] as const),
+    damaged.some(({ id }) => id === open.id) ? [] : pagesOf(store, open.id),
   ])
   // The founder may have deleted one meanwhile.
   const left = sets.flatMap(({ id }) => store.readSet(id) ?? [])
   return {
-    projects: [...left.map(set => summaryOf(store, set)), ...damaged.map(damagedSummary)],
-    pages: Object.fromEntries([...pages, ...damaged.map(({ id }) => [id, []])]),
+    projects: [
+      ...left.map(set => (set.id === open.id ? summaryOf : listedProject)(store, set)),
+      ...damaged.map(damagedSummary),
+    ],
+    pages: { [open.id]: pages },
     model,
     settings: studioSettings(studioStore.readSettings({})),
     models: [...models],

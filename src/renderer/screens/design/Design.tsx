@@ -1,4 +1,3 @@
-import type { StudioSnapshot } from '@shared/studio/generation.ts'
 import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
 import { desktopBridge } from '../../lib/desktop.ts'
 import { isPlain, useKeydown } from '../../lib/keys.ts'
@@ -9,9 +8,10 @@ import { useDesignTalk } from './conversation/design-talk.ts'
 import { StudioQuestionForm } from './conversation/StudioQuestionForm.tsx'
 import styles from './Design.module.css'
 import { useDesignScreen } from './design-screen.ts'
+import { useStudio } from './open-project.ts'
 import { ProjectCanvas } from './ProjectCanvas.tsx'
 import { StudioHistory } from './pages/StudioHistory.tsx'
-import { useSnapshot } from './studio/snapshot.ts'
+import type { Studio } from './studio/snapshot.ts'
 import { Toolbar } from './Toolbar.tsx'
 import { DesignTheme } from './theme/DesignTheme.tsx'
 import { useThemeActions } from './theme/theme-actions.ts'
@@ -31,13 +31,13 @@ export const Design = () =>
   )
 
 function DesktopStudio() {
-  const { snapshot, refresh } = useSnapshot()
+  const { snapshot, ...studio } = useStudio()
   if (!snapshot) return <LoadingIndicator label="Loading design workspace…" />
-  return <OpenStudio snapshot={snapshot} refresh={refresh} />
+  return <OpenStudio studio={{ snapshot, ...studio }} />
 }
 
-function OpenStudio({ snapshot, refresh }: { snapshot: StudioSnapshot; refresh(): Promise<void> }) {
-  const screen = useDesignScreen(snapshot, refresh)
+function OpenStudio({ studio }: { studio: Studio }) {
+  const screen = useDesignScreen(studio)
   const talk = useDesignTalk(screen)
   const { questions } = talk
   const theme = useThemeActions(screen)

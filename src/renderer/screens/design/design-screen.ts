@@ -1,4 +1,3 @@
-import type { StudioSnapshot } from '@shared/studio/generation.ts'
 import type { StudioSelection } from '@shared/studio/selection.ts'
 import { useCallback, useMemo, useRef, useState } from 'react'
 import { useWorkspace } from '../../lib/workspace.tsx'
@@ -7,11 +6,13 @@ import { pageSignature, projectView } from './project-view.ts'
 import { useProjectNote } from './projects/project-note.ts'
 import { bridge } from './studio/bridge.ts'
 import { useGeneration } from './studio/generation.ts'
+import type { Studio } from './studio/snapshot.ts'
 import { useWorkspaceLive } from './studio/working-tree.ts'
 
 /** What the parts of the screen share. Each part takes it whole and keeps its own state beside it. */
-export function useDesignScreen(snapshot: StudioSnapshot, refresh: () => Promise<void>) {
-  const open = useOpenProject(snapshot)
+export function useDesignScreen(studio: Studio) {
+  const { snapshot, refresh } = studio
+  const open = useOpenProject(studio)
   const { project, pages, visiblePage, mode } = open
   const projectId = project?.id ?? null
   const generation = useGeneration(refresh, projectId)

@@ -1,10 +1,13 @@
 import type { StudioSettings, StudioSnapshot } from '@shared/studio/generation.ts'
-import { useState } from 'react'
+import { projectToOpen } from '@shared/studio/open-project.ts'
+import type { ProjectSummary } from '@shared/studio/project.ts'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { useSearchParams } from 'react-router'
 import type { ColorMode } from '../../lib/color-mode.ts'
 import { keepChoice, type PageChoice, selectedEntry } from './page-choice.ts'
 import { isDarkMember } from './project-view.ts'
 import { bridge } from './studio/bridge.ts'
+import { type Studio, useSnapshot } from './studio/snapshot.ts'
 
 /** A choice whose saving fails stays in force for the rest of the visit. */
 export const saveSettings = (patch: { [Name in keyof StudioSettings]: StudioSettings[Name] | null }) => {
@@ -14,14 +17,15 @@ export const saveSettings = (patch: { [Name in keyof StudioSettings]: StudioSett
 }
 
 /** The project and page that are open, and the colour mode that follows the page. */
-export function useOpenProject(snapshot: StudioSnapshot) {
+export function useOpenProject({ snapshot, chosen, choose }: Studio) {
   const { projects, settings } = snapshot
-  const [activeProject, setActiveProject] = useState(settings.activeProject ?? null)
   const [choices, setChoices] = useState<Record<string, PageChoice>>({})
   const [mode, setMode] = useState<ColorMode>('light')
-  useRequestedProject(projects, setActiveProject)
 
-  const project = projects.find(({ id }) => id === activeProject) ?? projects[0] ?? null
+  const isRead = ({ id }: ProjectSummary) => Object.hasOwn(snapshot.pages, id)
+  const wanted = projectToOpen(projects, chosen, settings.activeProject) ?? null
+  // Until its pages have been read, the project before stays open.
+  const project = wanted && !isRead(wanted) ? (projects.find(isRead) ?? wanted) : wanted
   const pages = (project && snapshot.pages[project.id]) || NO_PAGES
   const before = project ? choices[project.id] : undefined
   const choice = project && keepChoice(before, pages, settings.activePages?.[project.id])
@@ -45,8 +49,8 @@ export function useOpenProject(snapshot: StudioSnapshot) {
     setMode,
     /** Opens a project and remembers it; once it is gone, the first one is open. */
     openProject(projectId: string) {
-      setActiveProject(projectId)
       saveSettings({ activeProject: projectId })
+      return choose(projectId)
     },
     /** Also takes a page that was just made and isn't listed yet; for the project that made it, open or not. */
     selectPage(pageId: string, projectId = project?.id) {
@@ -64,13 +68,16 @@ export function useOpenProject(snapshot: StudioSnapshot) {
 const NO_PAGES: StudioSnapshot['pages'][string] = []
 
 /** The project named in the address opens once for each value, as soon as the studio lists it. */
-function useRequestedProject(projects: StudioSnapshot['projects'], open: (projectId: string) => void) {
+export function useStudio() {
   const requested = useSearchParams()[0].get('project')
-  const [applied, setApplied] = useState<string | null>(null)
-  if (requested === applied) return
-  if (requested === null) setApplied(null)
-  else if (projects.some(({ id }) => id === requested)) {
-    setApplied(requested)
-    open(requested)
-  }
+  const studio = useSnapshot(requested ?? undefined)
+  const { snapshot, chosen, choose } = studio
+  const isListed = snapshot?.projects.some(({ id }) => id === requested) ?? false
+  const open = useEffectEvent((projectId: string) => {
+    if (projectId !== chosen) void choose(projectId)
+  })
+  useEffect(() => {
+    if (requested && isListed) open(requested)
+  }, [requested, isListed])
+  return studio
 }

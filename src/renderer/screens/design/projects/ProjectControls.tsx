@@ -57,11 +57,11 @@ function ProjectSelect({ screen }: { screen: DesignScreen }) {
   const choose = async (option: string) => {
     if (screen.isLocked()) return
     const jobId = designOf(option)
-    if (!jobId) return screen.openProject(option)
+    if (!jobId) return void screen.openProject(option)
     const projectId = await open(jobId)
     if (!projectId || !shown.current) return
     await screen.refresh()
-    if (shown.current) screen.openProject(projectId)
+    if (shown.current) void screen.openProject(projectId)
   }
 
   const startRenaming = () => project && !locked && !opening && setRenaming(project.id)
@@ -160,7 +160,8 @@ function NewProject({ screen }: { screen: DesignScreen }) {
       if (!shown.current) return
       await screen.refresh()
       if (!shown.current) return
-      screen.openProject(id)
+      await screen.openProject(id)
+      if (!shown.current) return
       setNaming(false)
       screen.composer.current?.focus()
     } catch (error) {

@@ -23,7 +23,7 @@ export function useImportDesign(screen: DesignScreen) {
       tell(note, result.projectId)
       await screen.refresh()
       if (!shown.current) return
-      screen.openProject(result.projectId)
+      void screen.openProject(result.projectId)
       const { name, designRulesMarkdown } = result
       if (designRulesMarkdown)
         await fileDocument(`Design Rules — ${name}`, designRulesMarkdown, ['design']).catch(() =>

@@ -1,6 +1,7 @@
 import type { ImportResult } from '@shared/studio/generation.ts'
 import { act, screen, waitFor } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
+import { pageEntry } from '../../../testing/records.ts'
 import { openDesign, projectNamed } from '../testing.tsx'
 import { importNote, projectOptions } from './project-options.ts'
 
@@ -68,6 +69,30 @@ test('creates a project and opens it; deletes one after a second press', async (
   await user.click(screen.getByRole('button', { name: 'Delete project?' }))
   await waitFor(() => expect(screen.getByRole('combobox', { name: 'Project' })).toHaveTextContent('set-a'))
   expect(deleteProject).toHaveBeenCalledWith('set-b')
+})
+
+test('another project opens once its pages are read, and only they are asked for', async () => {
+  const pages = { 'set-a': [pageEntry('Home')], 'set-b': [pageEntry('Cart'), pageEntry('Pay')] }
+  let answer = () => {}
+  const read = vi.fn(async (_: string, id?: string) => {
+    if (id) await new Promise<void>(resolve => (answer = resolve))
+    const open = id === 'set-b' ? id : 'set-a'
+    return { ...structuredClone(snapshot), pages: { [open]: pages[open] } }
+  })
+  const { user, snapshot } = openDesign({
+    snapshot: { projects: [projectNamed('set-a'), projectNamed('set-b')] },
+    studio: { snapshot: read },
+  })
+  expect(await screen.findByText('Feature canvas · 1 screen')).toBeVisible()
+  await user.click(await projectSelect())
+  await user.click(await screen.findByRole('option', { name: 'set-b' }))
+  await waitFor(() => expect(read).toHaveBeenLastCalledWith('northwind', 'set-b'))
+  expect(await projectSelect()).toHaveTextContent('set-a')
+  expect(screen.getByText('Feature canvas · 1 screen')).toBeVisible()
+  await act(async () => answer())
+  expect(await screen.findByText('Feature canvas · 2 screens')).toBeVisible()
+  expect(await projectSelect()).toHaveTextContent('set-b')
+  expect(read).toHaveBeenCalledTimes(2)
 })
 
 const THREE = { projects: ['set-a', 'set-b', 'set-c'].map(id => projectNamed(id)) }

@@ -1,7 +1,7 @@
 import type { StudioSnapshot } from '@shared/studio/generation.ts'
 import { isRecord } from '@shared/studio/record.ts'
 import { queryOptions, useQuery, useQueryClient } from '@tanstack/react-query'
-import { useCallback } from 'react'
+import { useCallback, useState } from 'react'
 import { useWorkspace } from '../../../lib/workspace.tsx'
 import { bridge, safeMessage } from './bridge.ts'
 import { readAfterChange } from './read-after-change.ts'
@@ -28,9 +28,9 @@ export function requireStudioSnapshot(value: unknown): StudioSnapshot {
   return value as unknown as StudioSnapshot
 }
 
-async function readSnapshot(workspaceSlug: string): Promise<StudioSnapshot> {
+async function readSnapshot(workspaceSlug: string, projectId: string | undefined): Promise<StudioSnapshot> {
   try {
-    const snapshot = requireStudioSnapshot(await bridge().snapshot(workspaceSlug))
+    const snapshot = requireStudioSnapshot(await bridge().snapshot(workspaceSlug, projectId))
     return {
       ...snapshot,
       models: snapshot.models ?? [],
@@ -42,26 +42,46 @@ async function readSnapshot(workspaceSlug: string): Promise<StudioSnapshot> {
   }
 }
 
-const snapshotOf = (workspaceSlug: string | undefined) =>
+const snapshotsOf = (workspaceSlug: string | undefined) => ['studio', 'snapshot', workspaceSlug]
+
+const snapshotOf = (workspaceSlug: string | undefined, projectId: string | undefined) =>
   queryOptions({
-    queryKey: ['studio', 'snapshot', workspaceSlug],
-    queryFn: () => readSnapshot(workspaceSlug!),
-    enabled: workspaceSlug !== undefined,
+    queryKey: [...snapshotsOf(workspaceSlug), projectId],
+    queryFn: () => readSnapshot(workspaceSlug!, projectId),
     // The studio is on this machine, and each visit starts from what it says now.
     networkMode: 'always',
     retry: false,
     gcTime: 0,
-    throwOnError: true,
   })
 
-/** The active workspace's studio; what is shown stays until a newer answer arrives. */
-export function useSnapshot() {
+/**
+ * The active workspace's studio, with the pages of the chosen project or, before there is a choice, of the one that was
+ * open last. What is shown stays until a newer answer arrives.
+ */
+export function useSnapshot(first?: string) {
   const client = useQueryClient()
   const workspaceSlug = useWorkspace()?.workspaceSlug
-  const { data, dataUpdatedAt } = useQuery(snapshotOf(workspaceSlug))
+  const [chosen, setChosen] = useState(first)
+  const { data } = useQuery({
+    ...snapshotOf(workspaceSlug, chosen),
+    enabled: workspaceSlug !== undefined,
+    placeholderData: (before, query) => (query?.queryKey[2] === workspaceSlug ? before : undefined),
+    throwOnError: true,
+  })
   const refresh = useCallback(
-    () => readAfterChange(client, snapshotOf(workspaceSlug).queryKey),
+    () => readAfterChange(client, snapshotsOf(workspaceSlug)),
     [client, workspaceSlug],
   )
-  return { snapshot: data ?? null, readAt: dataUpdatedAt, refresh }
+  /** Resolves once the project is open. */
+  const choose = useCallback(
+    async (projectId: string) => {
+      setChosen(projectId)
+      // A failure is raised by the screen.
+      await client.fetchQuery(snapshotOf(workspaceSlug, projectId)).catch(() => {})
+    },
+    [client, workspaceSlug],
+  )
+  return { snapshot: data ?? null, refresh, chosen, choose }
 }
+
+export type Studio = ReturnType<typeof useSnapshot> & { snapshot: StudioSnapshot }
