@@ -477,6 +477,36 @@ it('hears a comment that its network tells only after a later answer', async () 
   expect((await read()).thread.state).toBe('open')
 })
 
+it.each([
+  ['the list shows it', false],
+  ['the list tells only that something is unread', true],
+])('hears a message that its network delivers after a later answer, where %s', async (_, isLast) => {
+  const { read, reply } = await open('conversation')
+  const [talk] = zernio.inbox.conversations
+  const [asked] = talk!.messages
+  const writes = (message: string) => {
+    const createdAt = new Date(Date.parse(asked!.createdAt) + 1000).toISOString()
+    const late = { ...asked!, id: message, message, createdAt }
+    if (isLast) talk!.messages.splice(1, 0, late)
+    else talk!.messages.push(late)
+  }
+  await reply('Yes.')
+  expect((await itemOf('conversation')).waiting).toBe(false)
+  // Nobody looked while the answer was new.
+  clock = HOUR
+  talk!.unreadCount = 1
+  writes('And a crane?')
+  expect(await itemOf('conversation')).toMatchObject({ waiting: true, preview: 'And a crane?' })
+  expect((await read()).thread.state).toBe('open')
+  clock += HOUR
+  talk!.unreadCount = 2
+  writes('Hello?')
+  expect(await itemOf('conversation')).toMatchObject({ waiting: true, preview: 'Hello?' })
+  clock += HOUR
+  await reply('A crane, too.')
+  expect((await itemOf('conversation')).waiting).toBe(false)
+})
+
 it('names in a case who complains, not who commented last', async () => {
   const [post] = zernio.inbox.commentedPosts
   const [asked] = post!.comments

@@ -13,13 +13,13 @@ import type { Means } from '../means.ts'
 import { Refusal } from '../refusal.ts'
 import { type OpenPublishing, requirePublishing } from '../social/publishing.ts'
 import type { Store, Touch } from '../store/store.ts'
-import { answersSince, withAnswers } from './answers.ts'
+import { answersSince } from './answers.ts'
+import { withHeard } from './heard-late.ts'
 import { stillHidden } from './hide-comment.ts'
 import type { InboxKind } from './records.ts'
 import {
   draftOf,
   findThread,
-  heardLate,
   type Listed,
   lastThere,
   listedOf,
@@ -84,25 +84,25 @@ export function keepThread(store: Store, touch: Touch, workspaceId: string, foun
   store.run('UPDATE inbox_threads SET listed = ? WHERE id = ?', JSON.stringify(kept), id)
   if (!words || words.kind === 'mention') return id
   writeWords(store, id, known ? withKnown(store, known, words) : words)
-  if (known) followWords(store, touch, findThread(store, workspaceId, id), words)
+  if (known) followWords(store, touch, findThread(store, workspaceId, id))
   return id
 }
 
-/** What networks tell late of comments doesn't undo what is known here, and is heard all the same. */
-function withKnown(store: Store, row: ThreadRow, words: Words & { kind: 'conversation' | 'comments' }) {
+/** What networks tell late doesn't undo what is known here, and is heard all the same. */
+function withKnown(store: Store, row: ThreadRow, words: Exclude<Words, { kind: 'mention' }>) {
   const before = wordsOf(row)
-  if (words.kind !== 'comments' || before.kind !== 'comments') return words
   const now = store.now()
   const answers = answersSince(store, row.workspace_id).get(row.id) ?? []
-  const seen = withAnswers(before, answers, now)
-  const comments = stillHidden(words.comments, before.comments, now)
-  return { ...words, comments: seen.kind === 'comments' ? heardLate(comments, seen.comments, now) : comments }
+  const heard = withHeard(words, before, { answers, now })
+  return heard.kind === 'comments' && before.kind === 'comments'
+    ? { ...heard, comments: stillHidden(heard.comments, before.comments, now) }
+    : heard
 }
 
 /** What was made of a thread follows what is said there. */
-function followWords(store: Store, touch: Touch, row: ThreadRow, words: Words) {
+function followWords(store: Store, touch: Touch, row: ThreadRow) {
   const draft = draftOf(row)
-  if (draft?.answers !== undefined && draft.answers !== lastThere(words, draft.target))
+  if (draft?.answers !== undefined && draft.answers !== lastThere(wordsOf(row), draft.target))
     putDraft(store, touch, row, null)
   feedCase(store, touch, row)
 }
@@ -131,11 +131,11 @@ export async function readInbox(services: Means, workspaceId: string): Promise<s
   const found = await Promise.all([
     all(
       readConversations(access, place),
-      ({ id, participant, participantId, preview, isUnread }, account) => ({
+      ({ id, participant, participantId, preview, isUnread, unreadCount }, account) => ({
         kind: 'conversation',
         accountId: account.id,
         externalId: id,
-        listed: { ...of(account), who: participant, participantId, text: preview, isUnread },
+        listed: { ...of(account), who: participant, participantId, text: preview, isUnread, unreadCount },
       }),
     ),
     all(readCommentedPosts(access, place), ({ id, text, commentCount }, account) => ({

@@ -35,6 +35,8 @@ export interface Listed {
   text: string
   at: string
   isUnread?: boolean
+  /** A message that comes late changes nothing else in the list. */
+  unreadCount?: number
   commentCount?: number
   /** What the list told when the thread was last read. */
   readAs?: string
@@ -90,7 +92,8 @@ export const writeWords = (store: Store, id: string, words: Exclude<Words, { kin
   )
 
 /** Changes whenever something was said: lists don't tell more than that. */
-export const tellingOf = ({ at, text, commentCount }: Listed) => [at, text, commentCount].join(' ')
+export const tellingOf = ({ at, text, commentCount, unreadCount }: Listed) =>
+  [at, text, commentCount || unreadCount || ''].join(' ')
 
 /** Whether a list told of something since the thread was read. */
 export function isBehind(listed: Listed, words: Words): boolean {
@@ -99,10 +102,21 @@ export function isBehind(listed: Listed, words: Words): boolean {
   return !last || Date.parse(last.createdAt) < Date.parse(listed.at)
 }
 
+export interface Heard {
+  createdAt: string | null
+  heardAt?: string | undefined
+}
+const heardAt = ({ heardAt, createdAt }: Heard) => heardAt ?? createdAt
+export const momentOf = (one: Heard) => Date.parse(heardAt(one) ?? '') || 0
+
+/** By when it was heard; of those heard at once, the one that was said last. */
+const lastHeard = <Word extends Heard>(words: readonly Word[]): Word | undefined =>
+  words.toSorted((one, other) => momentOf(one) - momentOf(other)).at(-1)
+
 /** The last word that an answer goes on from: in a talk anybody's, under a comment or a post the company's own. */
 export function lastThere(words: Words, target: string | null): string | null {
   if (words.kind === 'mention') return null
-  if (words.kind === 'conversation') return words.messages.at(-1)?.id ?? null
+  if (words.kind === 'conversation') return lastHeard(words.messages)?.id ?? null
   const under = target
     ? everyComment(everyComment(words.comments).find(({ id }) => id === target)?.replies ?? [])
     : words.comments
@@ -133,42 +147,17 @@ interface LastWord {
 export function lastWord(listed: Listed, words: Words): LastWord {
   const { at, who, text } = listed
   if (words.kind === 'conversation') {
-    const last = words.messages.at(-1)
+    const last = lastHeard(words.messages)
     return last && !isBehind(listed, words)
-      ? { at: last.createdAt, who, text: last.text, isOurs: last.direction === 'out' }
+      ? { at: heardAt(last)!, who, text: last.text, isOurs: last.direction === 'out' }
       : { at, who, text, isOurs: false }
   }
   if (words.kind === 'mention') return { at, who, text, isOurs: false }
   // A comment that was hidden asks nothing any more.
-  const [newest] = everyComment(words.comments)
-    .filter(one => heardAt(one) && !one.hidden)
-    .sort((one, other) => Date.parse(heardAt(other)!) - Date.parse(heardAt(one)!))
+  const newest = lastHeard(everyComment(words.comments).filter(one => heardAt(one) && !one.hidden))
   return newest
     ? { at: heardAt(newest)!, who: nameOf(newest), text: newest.text, isOurs: newest.own }
     : { at, who, text, isOurs: true }
-}
-
-const heardAt = ({ heardAt, createdAt }: NetworkComment) => heardAt ?? createdAt
-
-/** What somebody wrote before the last word, and nobody saw or answered yet, is new now. */
-export function heardLate(
-  read: readonly NetworkComment[],
-  known: readonly NetworkComment[],
-  now: Date,
-): NetworkComment[] {
-  const before = new Map(everyComment(known).map(one => [one.id, one]))
-  const last = Math.max(...[...before.values()].map(one => Date.parse(heardAt(one) ?? '') || 0))
-  const hear = (one: NetworkComment): NetworkComment => {
-    const isLate =
-      !before.has(one.id) &&
-      !one.own &&
-      !one.replies.some(({ own }) => own) &&
-      one.createdAt !== null &&
-      Date.parse(one.createdAt) <= last
-    const heardAt = isLate ? now.toISOString() : before.get(one.id)?.heardAt
-    return { ...one, ...(heardAt && { heardAt }), replies: one.replies.map(hear) }
-  }
-  return read.map(hear)
 }
 
 export const nameOf = ({ authorName, authorHandle }: Pick<NetworkComment, 'authorName' | 'authorHandle'>) =>

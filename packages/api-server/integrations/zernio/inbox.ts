@@ -20,6 +20,7 @@ export interface ConversationRow {
   preview: string
   at: string | null
   isUnread: boolean
+  unreadCount: number
 }
 
 export interface CommentedPostRow {
@@ -107,6 +108,7 @@ export const readConversations = (access: ZernioAccess, place: Place): Promise<G
       preview: plainText(row.lastMessage ?? '', 500),
       at: instantOf(row.updatedTime),
       isUnread: (row.unreadCount ?? 0) > 0,
+      unreadCount: row.unreadCount ?? 0,
     }),
   )
 
@@ -158,6 +160,8 @@ export interface DirectMessage {
   direction: 'in' | 'out'
   senderName: string
   createdAt: string
+  /** When it was first heard here, where its network told it late. */
+  heardAt?: string | undefined
   text: string
 }
 
@@ -203,7 +207,7 @@ export interface NetworkComment {
   hidden: boolean
   /** When the founder hid it from here. */
   hiddenAt?: string | undefined
-  /** When it was first seen here, where its network told it late. */
+  /** When it was first heard here, where its network told it late. */
   heardAt?: string | undefined
   text: string
   canReply: boolean

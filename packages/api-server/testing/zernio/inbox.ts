@@ -20,6 +20,8 @@ export interface StandInConversation {
   isClosed?: boolean
   /** Somebody looked at it, which answers nothing. */
   isRead?: boolean
+  /** Where the last word doesn't tell it. */
+  unreadCount?: number
   messages: StandInMessage[]
 }
 export interface StandInComment {
@@ -102,11 +104,11 @@ export function startInbox({ now }: { now(): Date }, platformOf: (accountId: str
       asked => {
         const { rows, meta } = rowsFor(state.conversations, asked)
         const listed = rows.map(
-          ({ messages, participantUsername: _, isClosed: __, isRead, ownId: ___, ...row }) => ({
+          ({ messages, participantUsername: _, isClosed: __, isRead, unreadCount, ownId: ___, ...row }) => ({
             ...row,
             lastMessage: messages.at(-1)?.message,
             updatedTime: messages.at(-1)?.createdAt,
-            unreadCount: !isRead && messages.at(-1)?.direction === 'incoming' ? 1 : 0,
+            unreadCount: unreadCount ?? (!isRead && messages.at(-1)?.direction === 'incoming' ? 1 : 0),
           }),
         )
         return { ...cursored(listed, asked.query), meta }
