@@ -86,12 +86,17 @@ export function conversationOfCase(store: Store, caseId: string) {
 export const messagesOfCase = (store: Store, caseId: string) =>
   store.all<CaseMessageRow>('SELECT * FROM case_messages WHERE case_id = ? ORDER BY rowid', caseId)
 
+interface Spoken {
+  author: string
+  writer?: string | null
+}
+
 /** Where the company asks somebody else, such as a supplier, the customer still waits. */
-const isAside = ({ author, writer }: Pick<CaseMessageRow, 'author' | 'writer'>) =>
-  author === 'support' && writer !== null
+const isAside = ({ author, writer }: Spoken) => author === 'support' && Boolean(writer)
 
 /** What the customer was told or asks: the last word in a case. */
-export const lastWordIn = (messages: CaseMessageRow[]) => messages.findLast(one => !isAside(one))
+export const lastWordIn = <Message extends Spoken>(messages: Message[]) =>
+  messages.findLast(one => !isAside(one))
 
 /** The same in SQL, as a rowid. */
 export const lastWordOf = (caseId: string) =>

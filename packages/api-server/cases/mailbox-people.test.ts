@@ -3,7 +3,7 @@
 import { expect, it } from 'vitest'
 import { supportByMail } from '../testing/mailbox/support-by-mail.ts'
 
-const { clock, made, listed, findCase, answer, use, sync, comes } = supportByMail()
+const { own, clock, made, listed, findCase, answer, use, sync, comes } = supportByMail()
 
 const ann = 'Ann <ann@example.com>'
 const ada = 'ada@harbour.example'
@@ -76,6 +76,21 @@ it('takes an answer to the customer’s other address for one', async () => {
   comes('1', ada, 'From Monday.', { answers: again, to: 'ann@work.example' })
   await sync()
   expect(await waiting()).toEqual([])
+})
+
+it('leaves a case closed when the founder writes to a supplier in its thread', async () => {
+  await use()
+  const asked = comes('1', ann, 'Is a berth free?')
+  await sync()
+  const { id: caseId } = (await listed())[0]!
+  await made.at.founder.resolveCase({ ...own, caseId })
+  comes('1', ada, 'Is one free?', { answers: asked, to: 'Per <per@supplier.example>' })
+  await sync()
+  expect(await listed()).toEqual([])
+  expect(await saidTo('ann@example.com')).toHaveLength(2)
+  comes('1', 'Per <per@supplier.example>', 'From Monday.')
+  await sync()
+  expect(await waiting()).toEqual(['ann@example.com'])
 })
 
 it('answers a customer whose program wants answers at the company itself', async () => {

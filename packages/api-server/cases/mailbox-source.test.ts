@@ -1,6 +1,8 @@
 // Customers who write to the founder's mailbox: their letters become cases, and approved answers join the thread.
 import { expect, it } from 'vitest'
 import { checkConnections } from '../integrations/keep-checked.ts'
+import { seal } from '../integrations/secrets.ts'
+import { actionHash } from '../store/canonical-json.ts'
 import { supportByMail } from '../testing/mailbox/support-by-mail.ts'
 
 const { own, made, connect, listed, answer, use, sync, comes } = supportByMail()
@@ -246,4 +248,36 @@ it('tries a password that Gmail refused no more before the founder checks it', a
   )
   await made.at.founder.checkGmailConnection({ workspaceId: made.workspaceId })
   expect(await sync()).toMatchObject({ imported: 1 })
+})
+
+const tooMany = () => ['TAG NO [ALERT] Too many simultaneous connections. (Failure)']
+
+it('reads on after Gmail had too many readers at once, and with a password that was renewed meanwhile', async () => {
+  await use()
+  comes('1', 'ann@example.com', 'Is a berth free?')
+  const { store, serverKey } = made.at.services
+  const renewed = () => {
+    const secret = seal(serverKey, made.connectionId, 'abcd')
+    store.write(() => store.run('UPDATE connections SET secret = ? WHERE id = ?', secret, made.connectionId))
+    return ['TAG NO [AUTHENTICATIONFAILED] Invalid credentials']
+  }
+  for (const says of [tooMany, renewed]) {
+    made.mailbox.faults.push({ on: /^LOGIN/, says })
+    await expect(sync()).rejects.toThrow('Gmail')
+  }
+  expect(await sync()).toMatchObject({ imported: 1 })
+})
+
+it('sends an answer in a case that the version before brought in', async () => {
+  await use()
+  const { at } = comes('1', 'ann@example.com', 'Is a berth free?', { id: '<question@x>' })
+  await sync()
+  const said = { id: '<question@x>', author: 'customer', content: 'Is a berth free?', at: at.toISOString() }
+  const before = { id: '1', subject: 'Berths', customer: 'ann@example.com', topic: 'Email', status: null }
+  const { store } = made.at.services
+  store.write(() => {
+    store.run('UPDATE cases SET source_revision = ?', actionHash({ ...before, messages: [said] }))
+    store.run('UPDATE case_messages SET thread = NULL')
+  })
+  expect(await (await answer('Yes.')).approve()).toMatchObject({ status: 'Executed' })
 })

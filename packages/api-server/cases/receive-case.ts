@@ -76,9 +76,10 @@ export function keepConversation(
     return false
   }
   const news = known ? keepMessages(store, known, reported.messages) : reported.messages
-  const latest = news.at(-1)
+  // What the company itself said since asks for nothing, also where it went to somebody else.
+  const latest = news.findLast(({ author }) => author === 'customer')
   const isNew = latest !== undefined
-  const last = known ? lastWordIn(messagesOfCase(store, known.id)) : latest
+  const last = lastWordIn<{ author: string }>(known ? messagesOfCase(store, known.id) : news)
   const isUnanswered = last?.author === 'customer'
   const origin: Origin = {
     source,
@@ -105,7 +106,9 @@ export function keepConversation(
   return true
 }
 
-export const revisionOf = (conversation: SourceConversation) => actionHash(conversation)
+/** Of what the founder read; where a letter lies in the mailbox is no part of it. */
+export const revisionOf = ({ messages, ...conversation }: SourceConversation) =>
+  actionHash({ ...conversation, messages: messages.map(({ thread: _, ...said }) => said) })
 
 const statusText = (status: SourceConversation['status']) => (status ? JSON.stringify(status) : null)
 

@@ -127,11 +127,10 @@ export const newMessageId = (from: string) => `<${randomUUID()}@${from.split('@'
 const withdrawn = () =>
   new PasswordRefused('PRECONDITION_FAILED', 'Gmail refused the app password. Connect the mailbox again.')
 
-/** The mailbox no longer takes the password that is on record: it isn't tried again. */
-export function passwordWithdrawn(services: Means, workspaceId: string): Refusal {
+/** The mailbox no longer takes this password: it isn't tried again. */
+export function passwordWithdrawn(services: Means, row: ConnectionRow): Refusal {
   const refusal = withdrawn()
-  const [row] = connectionsOf(services.store, workspaceId, KIND)
-  if (row) saveCheck(services, row, { at: services.store.now().toISOString(), ...faultOf(refusal) })
+  saveCheck(services, row, { at: services.store.now().toISOString(), ...faultOf(refusal) })
   return refusal
 }
 
@@ -141,7 +140,7 @@ export function mailboxAccess(services: Means, workspaceId: string) {
     throw new Refusal('PRECONDITION_FAILED', 'Gmail is not connected. Connect it in the settings first.')
   const { refused } = JSON.parse(row.last_check) as Check
   if (refused) throw withdrawn()
-  return { user: mailboxOf(row), pass: secretOf(services, row)! }
+  return { row, user: mailboxOf(row), pass: secretOf(services, row)! }
 }
 
 /** Signs in to the mailbox first, so that what fails until then surely sent nothing. */

@@ -17,7 +17,7 @@ export async function withMailbox<Result>(
   workspaceId: string,
   work: (mailbox: Mailbox) => Promise<Result>,
 ): Promise<Result> {
-  const { user, pass } = mailboxAccess(services, workspaceId)
+  const { row, user, pass } = mailboxAccess(services, workspaceId)
   const { hostname, port, protocol } = new URL(services.gmail.inbox)
   const client = new ImapFlow({
     host: hostname,
@@ -33,7 +33,7 @@ export async function withMailbox<Result>(
   client.on('error', () => {})
   const read: Mailbox['read'] = look =>
     look(client).catch(cause => {
-      if (isRefused(cause)) throw passwordWithdrawn(services, workspaceId)
+      if (isRefused(cause)) throw passwordWithdrawn(services, row)
       throw new Refusal('CONFLICT', 'Gmail could not be read. Try again in a while.')
     })
   try {
@@ -55,11 +55,13 @@ async function foldersOf(client: ImapFlow): Promise<string[]> {
   return all ? [all] : ['INBOX', find('\\Sent') ?? []].flat()
 }
 
-/** It may also say that it can't tell at the moment. */
+/** It may also say that it can't tell at the moment, or that too many programs read it at once. */
+const FOR_NOW = /\b(UNAVAILABLE|INUSE|LIMIT|THROTTLED|OVERQUOTA)\b|too many|try again/i
+
 function isRefused(cause: unknown): boolean {
-  const { authenticationFailed = false, serverResponseCode } = cause as {
+  const { authenticationFailed = false, response = '' } = cause as {
     authenticationFailed?: boolean
-    serverResponseCode?: string
+    response?: string
   }
-  return authenticationFailed && serverResponseCode !== 'UNAVAILABLE'
+  return authenticationFailed && !FOR_NOW.test(response)
 }
