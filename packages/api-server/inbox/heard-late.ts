@@ -4,6 +4,8 @@ import type { DirectMessage, NetworkComment } from '../integrations/zernio/inbox
 import { type Answer, likeSent } from './answers.ts'
 import { everyComment, type Heard, momentOf, type Words } from './thread.ts'
 
+type Said = Exclude<Words, { kind: 'mention' }>
+
 interface Before {
   /** Everything that was answered from here, also what the thread didn't show yet. */
   answers: readonly Answer[]
@@ -11,7 +13,7 @@ interface Before {
 }
 
 /** What was read, with when each was heard. */
-export function withHeard(read: Words, known: Words, { answers, now }: Before): Words {
+export function withHeard(read: Said, known: Words, { answers, now }: Before): Said {
   const sent = answers.filter(({ goesTo, state }) => goesTo.kind !== 'private' && state !== 'failed')
   if (read.kind === 'conversation' && known.kind === 'conversation')
     return { ...read, messages: messagesHeard(read.messages, known.messages, { answers: sent, now }) }
