@@ -91,6 +91,22 @@ test('going back stands on the row that led away, however one goes', async () =>
   }
 })
 
+test.each([560, 400])('a window of %i pixels shows in the rail where one is', async height => {
+  const { page } = await sample.open({ viewport: { width: 1240, height } })
+  const entry = page.getByRole('navigation', { name: 'Screens' }).locator('[aria-current=page]')
+  const shown = () =>
+    entry.evaluate(async link => {
+      const [seen] = await new Promise<IntersectionObserverEntry[]>(done =>
+        new IntersectionObserver(done).observe(link),
+      )
+      return [link.getAttribute('href'), Math.round(seen!.intersectionRatio * 10)]
+    })
+  for (const route of ['/company', '/']) {
+    await goTo(page, route)
+    await expect.poll(shown).toEqual([`#${route}`, 10])
+  }
+})
+
 test('the hand stays in the text that it writes', async () => {
   const { page } = await sample.open()
   const focused = () =>
