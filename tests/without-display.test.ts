@@ -52,7 +52,7 @@ test('an initiative goes from its first sentence to a design and a finished Buil
     { say: 'The plan is ready for you.' },
   )
   agents.model.on(
-    'Done when: It fits on a page',
+    '## Acceptance criteria\nIt fits on a page',
     { write: path.join(agents.folder, 'letter.txt'), content: 'Dear office\n' },
     { say: 'The letter is written.' },
   )

@@ -56,7 +56,7 @@ test('stated, asked back, planned, approved, built, released and closed', async 
   )
   // The initiative hears the Build's title too, but only the Build how it is judged.
   agents.model.on(
-    'Done when: It fits on a page',
+    '## Acceptance criteria\nIt fits on a page',
     { write: path.join(agents.folder, 'letter.txt'), content: 'Dear office\n' },
     { run: `touch ${path.join(agents.home, 'sent.txt')}` },
     { say: 'The letter is written.' },

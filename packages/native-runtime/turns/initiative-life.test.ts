@@ -145,7 +145,7 @@ it('is planned, changed, designed, built in two steps, released, measured and re
     heard => ({ host: 'read_design', input: { designId: design.ref, ...input(heard) } })
   let seen = { picture: false, source: '' }
   model.on(
-    'Done when: On the letterhead',
+    '## Acceptance criteria\nOn the letterhead',
     readDesign(({ body }) => ({ designId: /“Letterhead” \(design ([\w-]+)/.exec(body)?.[1] })),
     readDesign(({ results }) => ({ screen: answered(results, 'id') })),
     readDesign(({ results }) => ({ file: answered(results, 'sourcePath') })),
@@ -159,9 +159,14 @@ it('is planned, changed, designed, built in two steps, released, measured and re
   )
   await decide('On the letterhead', 'approve')
   await eventually(async () => expect((await read())!.builds).toMatchObject([{ waitsFor: ['Prices'] }]))
-  model.on('Done when: All berths', { write: file('prices.txt'), content: '49\n' }, done('Prices'), {
-    say: 'Prices stand.',
-  })
+  model.on(
+    '## Acceptance criteria\nAll berths',
+    { write: file('prices.txt'), content: '49\n' },
+    done('Prices'),
+    {
+      say: 'Prices stand.',
+    },
+  )
   await decide('"title":"Prices"', 'approve')
   await eventually(async () => expect(readFileSync(file('letters.txt'), 'utf8')).toBe('49\n'))
   expect(seen).toEqual({ picture: true, source: expect.stringContaining('<Berths') })
@@ -256,7 +261,7 @@ it('is abandoned with its Builds, reopened by a word, and goes on after a failur
     host: 'propose_build',
     input: { taskId: answered(results, 'taskId') },
   }))
-  model.on('Done when: Smooth', { run: 'sleep 60' })
+  model.on('## Acceptance criteria\nSmooth', { run: 'sleep 60' })
   await decide('Ten bookings', 'approve')
   await decide('"title":"Sand it"', 'approve')
   await eventually(async () => expect((await read())!.builds).toMatchObject([{ runStatus: 'Running' }]))
