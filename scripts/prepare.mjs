@@ -45,7 +45,8 @@ function installPackages() {
   rmSync(stamp, { force: true })
   console.log('Installing packages…')
   // A clean install would take the packages away under whatever else runs from this folder.
-  npm(existsSync(path.join(root, 'node_modules')) ? 'install' : 'ci')
+  // Without "--no-save" it writes the lock file anew, and what was built from the old one counts as outdated.
+  npm(...(existsSync(path.join(root, 'node_modules')) ? ['install', '--no-save'] : ['ci']))
   if (!databaseOpens()) {
     console.log(`Preparing the database for Node.js ${process.version}…`)
     npm('rebuild', 'better-sqlite3')

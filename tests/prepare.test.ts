@@ -5,11 +5,15 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 
-/** As the real one: an installation leaves a database alone that is there, whichever Node.js it was made for. */
+/**
+ * As the real one: an installation leaves a database alone that is there, whichever Node.js it was made for, and writes
+ * the lock file anew unless it is told not to.
+ */
 const NPM = `#!/bin/sh
 echo "npm $1"
 database=node_modules/better-sqlite3.js
-[ "$1" = install ] && exit
+[ "$1 $2" = "install --no-save" ] && exit
+[ "$1" = install ] && echo '{ }' > package-lock.json && exit
 mkdir -p node_modules && echo 'throw 1' > $database
 [ -n "$NO_COMPILER" ] && exit 1
 echo "module.exports = () => { if (process.version !== '$VERSION') throw 1 }" > $database
