@@ -78,12 +78,13 @@ const toldOf = ({ from, to }: Moved, at: string): SalesActivity => ({
   at,
 })
 
-/** A reply needs the founder today. What they answered elsewhere settles only what was due by then. */
+/** A reply needs the founder today, until it is answered. Any other message settles only what was due by then. */
 function dueAfter(store: Store, workspaceId: string, { dueDate, activities }: SalesLead, news: Said[]) {
   const last = news.at(-1)!
   if (isReply(last)) return todayOf(store, workspaceId)
   const day = dayIn(new Date(last.at), timezoneOf(store, workspaceId))
-  if (!dueDate || dueDate > day) return dueDate
+  const wasDue = news.some(isReply) || (dueDate !== null && dueDate <= day)
+  if (!wasDue) return dueDate
   return followUpDay(store, workspaceId, [...activities, ...news], day)
 }
 

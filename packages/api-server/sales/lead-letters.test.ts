@@ -101,6 +101,20 @@ it('waits no longer for who was answered in Gmail itself, and still for who wrot
   expect(await summary(ann.id)).toMatchObject({ unansweredReply: true, lastReply: 'Fine' })
 })
 
+it('counts the next follow-up from an answer that it finds together with the reply', async () => {
+  const ann = await lead('Ann', 'ann@club.example')
+  expect(await summary(ann.id)).toMatchObject({ dueDate: '2026-03-13' })
+  const yes = comes('ann@club.example', 'Yes?', { answers: ann.letter })
+  comes(ADA, 'Tuesday at ten', { to: 'ann@club.example', answers: yes })
+  later(10 * 24 * 3600)
+  await sync()
+  expect(await summary(ann.id)).toMatchObject({
+    stageId: 'replied',
+    unansweredReply: false,
+    dueDate: '2026-03-17',
+  })
+})
+
 it('takes no earlier letter for the answer to a reply that was known before it', async () => {
   const ann = await lead('Ann', 'ann@club.example')
   comes(ADA, 'Did you get this?', { to: 'ann@club.example' })

@@ -64,7 +64,7 @@ const seen = (added: z.infer<typeof evidence> | undefined, observedAt: string) =
 /** One for each network. */
 const joined = (held: SalesLead['handles'] = [], added: z.infer<typeof handles>) => [
   ...held.filter(({ platform }) => added.every(one => one.platform !== platform)),
-  ...added,
+  ...added.map(one => ({ ...one, handle: handleName(one.handle) })),
 ]
 
 const given = (fields: object) =>

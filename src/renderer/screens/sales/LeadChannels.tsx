@@ -36,7 +36,8 @@ export function LeadChannels(props: LeadChannelsProps) {
   const [platform, setPlatform] = useState('')
   const [typed, setTyped] = useState('')
   const free = NETWORKS.filter(network => handles.every(held => held.platform !== network))
-  const handle = typed.trim()
+  // Whoever pastes the address of a profile means its name.
+  const handle = typed.includes('/') ? handleName(typed) : typed.trim()
   const networks = new Set([...handles.map(one => one.platform), ...channels.map(({ channel }) => channel)])
 
   const add = () => {
