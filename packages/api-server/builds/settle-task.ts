@@ -91,4 +91,6 @@ export function reopenTask(store: Store, touch: Touch, build: Build) {
     } else if (task.status === 'done' || (isDelivered && task.status === 'ready'))
       save(store, touch, build, task, isDelivered ? 'in_review' : 'in_progress')
   }
+  // The next verdict finds it as it then is.
+  store.run('UPDATE told_tasks SET settled_from = NULL WHERE build_id = ?', build.id)
 }

@@ -95,6 +95,11 @@ it('opens again what the verdict had settled, and asks for a review of what was 
   expect(await statuses()).toEqual(['done', 'done', 'done'])
   await complete(false)
   expect(await statuses()).toEqual(['in_review', 'done', 'blocked'])
+  // What was finished between two verdicts was settled by neither.
+  await at.saveTask({ status: 'done' }, signs)
+  await complete(true)
+  await complete(false)
+  expect(await statuses()).toEqual(['in_review', 'done', 'done'])
 })
 
 it('lets the initiative go on from a result that was mended before it was accepted, and from none twice', async () => {

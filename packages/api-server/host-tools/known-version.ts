@@ -10,18 +10,25 @@ interface Changed {
 }
 
 /**
- * The agent names the version that its change starts from; without one it goes on from where it left the text itself.
- * `instead` tells it what to do when there is a newer one. Only inside the write that makes the change.
+ * The agent names the version that its change starts from; without one it goes on from where it left the text itself. Only
+ * inside the write that makes the change.
  */
-export function requireKnown(
+export const knows = (
   store: Store,
   conversation: { id: string },
   { id, versionId }: Changed,
   named: string | undefined,
+) => (named ?? leftAt(store, conversation, id)) === versionId
+
+/** `instead` tells it what to do when there is a newer one. */
+export function requireKnown(
+  store: Store,
+  conversation: { id: string },
+  changed: Changed,
+  named: string | undefined,
   instead: () => string,
 ) {
-  const known = named ?? leftAt(store, conversation, id)
-  if (known !== versionId) throw new Refusal('CONFLICT', instead())
+  if (!knows(store, conversation, changed, named)) throw new Refusal('CONFLICT', instead())
 }
 
 const leftAt = (store: Store, conversation: { id: string }, id: string) =>

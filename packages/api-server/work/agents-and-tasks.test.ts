@@ -57,6 +57,25 @@ it('lets an agent write over a task’s words only once it has read them', async
   expect(await documentOf(taskId)).toMatchObject({ description: 'Take cards quickly', status: 'in_progress' })
 })
 
+it('takes what an agent adds to a task for no reading of the rest, and goes on from what it has read', async () => {
+  const taskId = await task({ title: 'Checkout' })
+  await founderWrites(taskId, { outcome: 'Nobody stores card numbers' })
+  for (const fields of [{ status: 'in_progress' }, { description: 'Take cards' }]) {
+    const { versionId } = await saved({ taskId, fields })
+    await expect(saved({ taskId, versionId, fields: { outcome: 'Fast' } })).rejects.toThrow('holds words')
+  }
+
+  const { content } = await use<{ content: string }>('read_tasks', { taskIds: [taskId] })
+  await saved({
+    taskId,
+    versionId: /versionId (\w+)/.exec(content)![1],
+    fields: { acceptanceCriteria: 'In a minute' },
+  })
+  await saved({ taskId, fields: { completionSummary: 'Cards work' } })
+  await saved({ taskId, fields: { outcome: 'Fast, and nobody stores card numbers' } })
+  expect((await documentOf(taskId)).outcome).toBe('Fast, and nobody stores card numbers')
+})
+
 it('adds an agent’s evidence to what the founder linked', async () => {
   const taskId = await task({ title: 'Checkout' })
   const link = { kind: 'url' as const, label: 'HAR-1', ref: 'https://linear.example/HAR-1' }

@@ -2,8 +2,8 @@ import { randomUUID } from 'node:crypto'
 import { type WorkDocument, workDocument } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { agentTool } from '../host-tools/agent-tool.ts'
-import { rememberLeft, requireKnown } from '../host-tools/known-version.ts'
-import { notFound } from '../refusal.ts'
+import { knows, rememberLeft } from '../host-tools/known-version.ts'
+import { notFound, Refusal } from '../refusal.ts'
 import { canonicalJson } from '../store/canonical-json.ts'
 import { idOf, madeId } from '../store/record-id.ts'
 import { saveWork } from './save-work.ts'
@@ -28,7 +28,6 @@ export const saveTask = agentTool({
     const row = taskId && findWorkRow(store, workspaceId, taskId)
     if (taskId && (!row || row.mission_id !== missionId)) throw notFound('task')
     const earlier = row ? documentOf(row) : null
-    const isKnown = !earlier || writesOver(earlier, fields)
     const evidence = fields.evidence && withAdded(earlier?.evidence ?? [], fields.evidence)
     const saved = saveWork(store, touch, {
       workspaceId,
@@ -36,18 +35,17 @@ export const saveTask = agentTool({
       fields: { ...fields, ...(evidence && { evidence }), missionId },
       by: conversation.id,
     })
+    const isKnown = !earlier || knows(store, conversation, { id, versionId: versionOf(earlier) }, versionId)
     // After it, so that an approved plan says first that it is one.
-    if (earlier && isKnown)
-      requireKnown(
-        store,
-        conversation,
-        { id, versionId: versionOf(earlier) },
-        versionId,
-        () =>
-          `“${earlier.title}” holds words that you don’t start from. Read it with read_tasks (task ${id}), bring your change into what it says now, and save that with the versionId that comes with it.`,
+    if (!isKnown && writesOver(earlier, fields))
+      throw new Refusal(
+        'CONFLICT',
+        `“${earlier.title}” holds words that you don’t start from. Read it with read_tasks (task ${id}), bring your change into what it says now, and save that with the versionId that comes with it.`,
       )
+    // Whoever only adds to words that they haven't read doesn't know them by that.
+    if (!isKnown) return { taskId: id }
     const version = versionOf(saved)
-    if (isKnown) rememberLeft(store, conversation, { id, versionId: version })
+    rememberLeft(store, conversation, { id, versionId: version })
     return { taskId: id, versionId: version }
   },
 })
