@@ -46,7 +46,10 @@ export function handOff(services: Services, accountId: string, touch: Touch, fou
   const named = workItemId === undefined ? reportedIn(run, row) : workItemId
   const earlier = open.find(one => one.row.id === named)?.row
   if (workItemId && !earlier)
-    throw new Refusal('BAD_REQUEST', 'This is no open work of the case. Give null as workItemId for new work.')
+    throw new Refusal(
+      'BAD_REQUEST',
+      'This is no open work of the case. Give null as workItemId for new work.',
+    )
   const build = earlier && bugBuildOf(store, earlier)
   if (earlier && (!isBug || build?.isOpen))
     return {

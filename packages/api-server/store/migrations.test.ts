@@ -107,6 +107,7 @@ it('never edits a step that founders’ folders have taken', () => {
     'e5a85feba382e6cc',
     'ee676b8d8250d42a',
     '43fde59ce31a80b1',
+    '99602429f8502a8b',
   ])
 })
 
@@ -461,5 +462,29 @@ it('takes what stood below its task when a Build last ended for what that was to
   expect(store.get(`SELECT metadata ->> 'runId' AS runId FROM conversation_events`)).toEqual({
     runId: 'first',
   })
+  store.close()
+})
+
+it('knows which of two designs failed that an agent was to hear of', () => {
+  const failed = (id: string, title: string, asked: number) =>
+    `INSERT INTO design_jobs (id, workspace_id, mission_id, title, prompt, status, failure, asked, created_at, updated_at)
+       VALUES ('${id}', 'w', 'i', '${title}', '', 'failed', 'No tool.', ${asked}, '', '');
+     INSERT INTO messages (id, workspace_id, conversation_id, role, content, created_at, updated_at)
+       VALUES ('told-${id}', 'w', 'i', 'User', 'Design failed: ${title}. No tool.', '', '');
+     INSERT INTO conversation_events (id, workspace_id, conversation_id, type, title, created_at)
+       VALUES ('told-${id}', 'w', 'i', 'design', 'Design failed: ${title}', '');`
+  writtenBy(
+    MIGRATIONS.findIndex(step => step.includes('The failure of a design')),
+    `INSERT INTO accounts (id, email, created_at) VALUES ('a', 'ada@example.com', '');
+     INSERT INTO workspaces (id, owner_id, slug, name, created_at) VALUES ('w', 'a', 'harbour', 'Harbour', '');
+     INSERT INTO conversations (id, workspace_id, kind, objective, engine, model, created_at, updated_at)
+       VALUES ('i', 'w', 'initiative', 'x', 'claude', 'x', '', '');
+     ${failed('board', 'Board', 1)} ${failed('prices', 'Prices', 2)}`,
+  )
+  const store = new Store(folder, () => new Date())
+  expect(store.all('SELECT id, resource_id FROM conversation_events ORDER BY id')).toEqual([
+    { id: 'told-board', resource_id: 'board' },
+    { id: 'told-prices', resource_id: 'prices' },
+  ])
   store.close()
 })

@@ -1011,4 +1011,11 @@ export const MIGRATIONS = [
   UPDATE automations SET tool_chosen = 0 WHERE config ->> '$.engine' = 'claude' AND config ->> '$.model' = 'claude-opus-5-5'
     AND (config -> '$.library' IS NOT NULL OR config -> '$.support' IS NOT NULL OR config -> '$.brief' IS NOT NULL);
   `,
+  `
+  -- The failure of a design that its agent hasn't heard of yet names which one that was, and is taken back with it.
+  UPDATE conversation_events SET resource_type = 'design', resource_id = failed.id
+    FROM (SELECT m.id AS told, d.id, max(d.asked) FROM messages m JOIN design_jobs d ON d.mission_id = m.conversation_id
+        AND m.content = 'Design failed: ' || d.title || '. ' || d.failure WHERE heard = 0 GROUP BY 1) failed
+    WHERE conversation_events.id = failed.told AND type = 'design' AND resource_id IS NULL;
+  `,
 ]

@@ -149,3 +149,20 @@ it('names every task that goes with an archived one, and refuses once another st
   const left = items.filter(({ document }) => !document.archived).map(({ document }) => document.title)
   expect(left).toEqual(['Summer'])
 })
+
+it('archives both of two tasks that the founder read, though one stands below the other by now', async () => {
+  const [prices, winter] = [await task({ title: 'Prices' }), await task({ title: 'Winter' })]
+  await approvePlan()
+  const propose = (...edits: object[]) => use('propose_plan_change', { summary: 'Otherwise', edits })
+  const archive = [prices, winter].map(taskId => ({ op: 'archive', taskId }))
+  await expect(
+    propose(...archive, { op: 'create', fields: { title: 'Skis', parentId: winter } }),
+  ).rejects.toThrow('can’t stand below one that this change archives')
+  await propose({ op: 'update', taskId: winter, fields: { parentId: prices } })
+  await propose(...archive)
+  // The one that was proposed first is decided first.
+  await decidePlan('change_initiative_plan')
+  expect((await documentOf(winter)).parentId).toBe(prices)
+  await decidePlan('change_initiative_plan')
+  expect((await documentOf(winter)).archived).toBe(true)
+})

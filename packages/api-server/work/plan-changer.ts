@@ -31,11 +31,13 @@ type Archive = Extract<Edit, { op: 'archive' }>
 const changedSince = (title: string) =>
   new Refusal('CONFLICT', `“${title}” changed since this was proposed. Ask for a new proposal.`)
 
-/** The founder read the name of each task that goes: no other stands below them by now. */
+/** The founder read the name of each task that goes: no other stands below them by now, and none of those went elsewhere. */
 function requireNamed(store: Store, missionId: string, archives: Archive[]) {
   const named = new Map(archives.map(edit => [edit.recordId, edit]))
-  for (const { id, goesWith } of archivedWith(store, missionId, [...named.keys()]))
-    if (!named.has(id) || named.get(id)!.goesWith !== goesWith) throw changedSince(taskNames(store)(id))
+  for (const { id, goesWith } of archivedWith(store, missionId, [...named.keys()])) {
+    const edit = named.get(id)
+    if (!edit || (edit.goesWith && edit.goesWith !== goesWith)) throw changedSince(taskNames(store)(id))
+  }
 }
 
 /** Applies every edit or none; a task that moved on since the proposal refuses the whole change. */

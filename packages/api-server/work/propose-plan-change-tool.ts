@@ -71,7 +71,11 @@ export const proposePlanChange = agentTool({
       changes.push({ op: edit.op, recordId, title: nameTask(recordId), changes: change(fields, task) })
       if (fields.parentId !== undefined) placed[recordId] = fields.parentId
     }
-    for (const { id: recordId, goesWith } of archivedWith(store, initiative.id, archived, placed))
+    const going = archivedWith(store, initiative.id, archived, placed)
+    const goes = (id: unknown) => going.some(one => one.id === id)
+    if (edits.some(edit => edit.op === 'create' && goes(edit.fields.parentId)))
+      throw new Refusal('BAD_REQUEST', 'A new task can’t stand below one that this change archives.')
+    for (const { id: recordId, goesWith } of going)
       changes.push({ op: 'archive', recordId, title: nameTask(recordId), goesWith })
     const proposed = propose(services, touch, place, changePlanAction, {
       summary,

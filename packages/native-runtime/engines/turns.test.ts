@@ -61,10 +61,18 @@ describe.each(ENGINES)('%s', engine => {
 
   it('hears all of long instructions', async () => {
     const lines = Array.from({ length: 1500 }, (_, line) => `Правило ${line}: причал всегда сух.`)
-    const { ended } = playTurn(agents, engine, { say: 'Hello', instructions: lines.join('\n') })
+    const { ended, events } = playTurn(agents, engine, { say: 'Hello', instructions: lines.join('\n') })
     expect(await ended).toEqual({ kind: 'completed' })
     const { instructions } = agents.model.heard.at(-1)!
     expect(lines.filter(line => !instructions.includes(line))).toEqual([])
+
+    const [{ session: resume }] = eventsOf(events, 'session') as [{ session: string }]
+    const next = playTurn(agents, engine, { say: 'And then?', resume, instructions: 'Stay ashore.' })
+    expect(await next.ended).toEqual({ kind: 'completed' })
+    const now = agents.model.heard.at(-1)!.instructions
+    // What Codex was told before stays in its sight.
+    const isOver = now.lastIndexOf('What was told under later names is over') > now.lastIndexOf(lines.at(-1)!)
+    expect(now.includes(lines.at(-1)!)).toBe(isOver)
   })
 
   it('asks the founder a question', async () => {

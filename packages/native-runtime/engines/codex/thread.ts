@@ -59,10 +59,13 @@ const PARTS = /.{1,9900}(?:\n|$)|.{1,9900}/gsu
 
 function inParts(instructions: string) {
   const parts = instructions.match(PARTS) ?? []
-  const named = parts.map((value, at) => {
-    // Codex sorts them by their names.
-    const name = at ? `${serverName}_${`${at + 1}`.padStart(3, '0')}` : serverName
-    return [name, { kind: 'application', value }]
-  })
+  // Codex sorts them by their names.
+  const names = parts.map((_, at) => (at ? `${serverName}_${`${at + 1}`.padStart(3, '0')}` : serverName))
+  // It replaces each by its name, and says nothing of those that an earlier turn had more.
+  const all = `These instructions end with “${names.at(-1)}”. What was told under later names is over.\n\n`
+  const named = parts.map((value, at) => [
+    names[at],
+    { kind: 'application', value: at ? value : all + value },
+  ])
   return Object.fromEntries(named)
 }
