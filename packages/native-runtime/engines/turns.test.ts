@@ -66,7 +66,7 @@ describe.each(ENGINES)('%s', engine => {
     const { instructions } = agents.model.heard.at(-1)!
     expect(lines.filter(line => !instructions.includes(line))).toEqual([])
 
-    const [{ session: resume }] = eventsOf(events, 'session') as [{ session: string }]
+    const { session: resume } = eventsOf(events, 'session')[0]!
     const next = playTurn(agents, engine, { say: 'And then?', resume, instructions: 'Stay ashore.' })
     expect(await next.ended).toEqual({ kind: 'completed' })
     const now = agents.model.heard.at(-1)!.instructions
