@@ -75,8 +75,8 @@ export const BRIDGE = {
     openLogs: invoke<[], void>(),
   },
   studio: {
-    /** With the pages of one project: the one named here or, without, the one that was open last. */
-    snapshot: invoke<[workspaceSlug: string, projectId?: string], StudioSnapshot>('scope'),
+    /** With the pages of one project, for null the one that was open last; of every project without. */
+    snapshot: invoke<[workspaceSlug: string, projectId?: string | null], StudioSnapshot>('scope'),
     exportArtboard: invoke<
       [projectId: string, screenId: string, scale: number],
       { ok: true; cancelled?: true } | Refused

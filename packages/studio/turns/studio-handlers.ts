@@ -1,4 +1,5 @@
 // Every operation of one workspace's studio. The bridge and the design jobs share one such object.
+import { STUDIO_DEFAULT_MODEL } from '@shared/studio/default-model.ts'
 import type { Done } from '@shared/studio/generation.ts'
 import type { ThemeExtraction } from '../theme-reading/theme-extraction.ts'
 import { createPageOrganisation } from './canvas/page-organisation.ts'
@@ -25,13 +26,18 @@ export interface StudioHandlerDeps {
   workspace: StudioWorkspace
   extraction: ThemeExtraction
   runAuthor: TurnDeps['runAuthor']
-  /** Who designs where nobody chose. */
-  readyModel(): Promise<string>
+  /** Who designs where nobody chose; the usual model without it. */
+  readyModel?(): Promise<string>
 }
 
 const silently: Tell = () => {}
 
-export function createStudioHandlers({ extraction, readyModel, runAuthor, workspace }: StudioHandlerDeps) {
+export function createStudioHandlers({
+  extraction,
+  readyModel = async () => STUDIO_DEFAULT_MODEL,
+  runAuthor,
+  workspace,
+}: StudioHandlerDeps) {
   const { host, workspaceStore: store } = workspace
   const { themeFor, workspaceTheme } = createProjectThemes(workspace)
   const { isRunning, readImportedTheme, readProductTheme, stop, ...themes } = createThemeOperations(
@@ -62,7 +68,7 @@ export function createStudioHandlers({ extraction, readyModel, runAuthor, worksp
     ...createDesignNotes(workspace),
     generate: turns.generate,
     cancelGeneration: turns.cancelGeneration,
-    snapshot: (projectId?: string) =>
+    snapshot: (projectId?: string | null) =>
       readSnapshot(workspace, themes.tokens(), usualModel, harness.refresh, projectId),
     readPage: createPageReader(store, themeFor),
     screensOffTheme: (projectId: string) => screensOffTheme(store, workspaceTheme, projectId),

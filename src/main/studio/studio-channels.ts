@@ -54,7 +54,7 @@ export function registerStudioIpc(
     }
   }
 
-  handle('studio:snapshot', [text, text.optional()], (slug, id) => ofWorkspace(slug).snapshot(id))
+  handle('studio:snapshot', [text, text.nullish()], (slug, id) => ofWorkspace(slug).snapshot(id))
   handle('studio:setSetting', [z.unknown()], patch => {
     if (z.record(text, z.unknown()).safeParse(patch).success) live.handlersFor(resolve({})).setSetting(patch)
   })

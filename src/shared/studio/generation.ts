@@ -99,7 +99,7 @@ export interface StudioSettings {
 
 export interface StudioSnapshot {
   projects: ProjectSummary[]
-  /** Of the project that is open; the others are read when they are opened. */
+  /** Of the projects that were asked for: the Design screen reads those of the open one alone. */
   pages: Record<string, WorkspacePageEntry[]>
   model: string
   settings: StudioSettings

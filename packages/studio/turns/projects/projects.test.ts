@@ -36,13 +36,14 @@ test('a workspace opens as quickly however much the projects hold that are not o
   const { project, store, studio } = openStudio()
   const first = await project({ 'screens/Home.tsx': HOME })
   const second = await project({ 'screens/Home.tsx': HOME, 'screens/Cart.tsx': HOME })
-  const listed = async (id?: string) =>
+  const listed = async (id: string | null = null) =>
     Object.entries((await studio.snapshot(id)).pages).map(([id, { length }]) => [id, length])
   expect(await listed()).toEqual([[first.id, 1]])
   expect(await listed(second.id)).toEqual([[second.id, 2]])
   studio.setSetting({ activeProject: second.id })
   expect(await listed()).toEqual([[second.id, 2]])
   expect(await listed('set-gone')).toEqual([[second.id, 2]])
+  expect(Object.keys((await studio.snapshot()).pages)).toEqual([first.id, second.id])
   store.deleteSet(second.id)
   expect(await listed(second.id)).toEqual([[first.id, 1]])
 })
@@ -112,8 +113,7 @@ test.each<[string, string[], number | null]>([
     [other.id, undefined, 1],
     [id, true, last],
   ])
-  expect(pages[other.id]).toHaveLength(1)
-  expect((await studio.snapshot(id)).pages).toEqual({ [id]: [] })
+  expect([pages[id], pages[other.id]?.length]).toEqual([[], 1])
 
   if (last) expect(studio.restoreProject(id, last)).toEqual({ ok: true })
   else expect(studio.deleteProject(id)).toBe(true)

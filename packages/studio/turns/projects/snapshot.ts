@@ -51,15 +51,15 @@ const damagedSummary = ({ lastCheckpoint, ...project }: DamagedProject): Project
 })
 
 /**
- * Everything that the Design screen shows of one project, and the list of all; a workspace without a project gets one.
- * It is read after each file that a turn writes, so that nothing else of the others may be looked at.
+ * Everything that the Design screen opens with; a workspace without a project gets one. The screen asks after each file
+ * that a turn writes, and names its project, so that of the others only the list is read.
  */
 export async function readSnapshot(
   workspace: StudioWorkspace,
   theme: ThemeSnapshot,
   readyModel: () => Promise<string>,
   refreshHarness: (projectId: string) => void,
-  projectId: string | undefined,
+  projectId: string | null | undefined,
 ): Promise<StudioSnapshot> {
   const { studioStore, workspaceSlug, workspaceStore: store } = workspace
   const damaged = store.listDamagedSets()
@@ -68,19 +68,20 @@ export async function readSnapshot(
   const models = NATIVE_STUDIO_MODEL_DESCRIPTORS
   const { activeProject, model: chosen } = studioSettings(studioStore.readSettings({}))
   const open = projectToOpen([...sets, ...damaged], projectId, activeProject)!
-  if ('origin' in open && open.origin === 'import') refreshHarness(open.id)
-  const [model, pages] = await Promise.all([
+  const wanted = projectId === undefined ? sets : sets.filter(({ id }) => id === open.id)
+  for (const { id, origin } of wanted) if (origin === 'import') refreshHarness(id)
+  const [model, ...pages] = await Promise.all([
     models.find(({ id }) => id === chosen)?.id ?? readyModel(),
-    damaged.some(({ id }) => id === open.id) ? [] : pagesOf(store, open.id),
+    ...wanted.map(async ({ id }) => [id, await pagesOf(store, id)] as const),
   ])
   // The founder may have deleted one meanwhile.
   const left = sets.flatMap(({ id }) => store.readSet(id) ?? [])
   return {
     projects: [
-      ...left.map(set => (set.id === open.id ? summaryOf : listedProject)(store, set)),
+      ...left.map(set => (wanted.some(({ id }) => id === set.id) ? summaryOf : listedProject)(store, set)),
       ...damaged.map(damagedSummary),
     ],
-    pages: { [open.id]: pages },
+    pages: Object.fromEntries([...damaged.map(({ id }) => [id, []]), ...pages]),
     model,
     settings: studioSettings(studioStore.readSettings({})),
     models: [...models],

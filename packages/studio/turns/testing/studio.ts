@@ -1,4 +1,3 @@
-import { STUDIO_DEFAULT_MODEL } from '@shared/studio/default-model.ts'
 import type { ThemeProposalSummary } from '@shared/studio/theme.ts'
 import type { ExecutePreview, PreviewDocumentInput, StudioHost } from '../../preview/preview.ts'
 import { createThemeAuthority, type ThemeProposal } from '../../theme/authority.ts'
@@ -30,14 +29,13 @@ export interface StudioOptions
 const nobody: StudioHandlerDeps['runAuthor'] = async () => {
   throw new Error('There is no author in this test.')
 }
-const usual = async () => STUDIO_DEFAULT_MODEL
 
 /** The studio of a workspace in a folder of its own; renders and theme runs are in the test's hands. */
 export const openStudio = (options?: StudioOptions) => openStudioIn(temporaryFolder(), options)
 
 export function openStudioIn(
   root: string,
-  { dialogs, execute, runAuthor = nobody, readyModel = usual }: StudioOptions = {},
+  { dialogs, execute, runAuthor = nobody, readyModel }: StudioOptions = {},
 ) {
   const workspaceStore = new WorkspaceStore(root)
   const studioStore = new StudioStore(root)
@@ -98,7 +96,12 @@ export function openStudioIn(
     change: run,
     stop: () => runs.at(-1)?.fail(new Error('The run was stopped.')),
   }
-  const studio = createStudioHandlers({ workspace, extraction, runAuthor, readyModel })
+  const studio = createStudioHandlers({
+    workspace,
+    extraction,
+    runAuthor,
+    ...(readyModel && { readyModel }),
+  })
 
   return {
     studio,

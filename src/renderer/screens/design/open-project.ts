@@ -70,7 +70,7 @@ const NO_PAGES: StudioSnapshot['pages'][string] = []
 /** The project named in the address opens once for each value, as soon as the studio lists it. */
 export function useStudio() {
   const requested = useSearchParams()[0].get('project')
-  const studio = useSnapshot(requested ?? undefined)
+  const studio = useSnapshot(requested)
   const { snapshot, chosen, choose } = studio
   const isListed = snapshot?.projects.some(({ id }) => id === requested) ?? false
   const open = useEffectEvent((projectId: string) => {

@@ -74,7 +74,7 @@ test('creates a project and opens it; deletes one after a second press', async (
 test('another project opens once its pages are read, and only they are asked for', async () => {
   const pages = { 'set-a': [pageEntry('Home')], 'set-b': [pageEntry('Cart'), pageEntry('Pay')] }
   let answer = () => {}
-  const read = vi.fn(async (_: string, id?: string) => {
+  const read = vi.fn(async (_: string, id?: string | null) => {
     if (id) await new Promise<void>(resolve => (answer = resolve))
     const open = id === 'set-b' ? id : 'set-a'
     return { ...structuredClone(snapshot), pages: { [open]: pages[open] } }

@@ -28,7 +28,7 @@ export function requireStudioSnapshot(value: unknown): StudioSnapshot {
   return value as unknown as StudioSnapshot
 }
 
-async function readSnapshot(workspaceSlug: string, projectId: string | undefined): Promise<StudioSnapshot> {
+async function readSnapshot(workspaceSlug: string, projectId: string | null): Promise<StudioSnapshot> {
   try {
     const snapshot = requireStudioSnapshot(await bridge().snapshot(workspaceSlug, projectId))
     return {
@@ -44,7 +44,7 @@ async function readSnapshot(workspaceSlug: string, projectId: string | undefined
 
 const snapshotsOf = (workspaceSlug: string | undefined) => ['studio', 'snapshot', workspaceSlug]
 
-const snapshotOf = (workspaceSlug: string | undefined, projectId: string | undefined) =>
+const snapshotOf = (workspaceSlug: string | undefined, projectId: string | null) =>
   queryOptions({
     queryKey: [...snapshotsOf(workspaceSlug), projectId],
     queryFn: () => readSnapshot(workspaceSlug!, projectId),
@@ -58,7 +58,7 @@ const snapshotOf = (workspaceSlug: string | undefined, projectId: string | undef
  * The active workspace's studio, with the pages of the chosen project or, before there is a choice, of the one that was
  * open last. What is shown stays until a newer answer arrives.
  */
-export function useSnapshot(first?: string) {
+export function useSnapshot(first: string | null = null) {
   const client = useQueryClient()
   const workspaceSlug = useWorkspace()?.workspaceSlug
   const [chosen, setChosen] = useState(first)

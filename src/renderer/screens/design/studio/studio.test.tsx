@@ -52,7 +52,7 @@ test('a change during a read is read again, and the older answer is replaced', a
   const snapshot = vi.fn(() => answers[snapshot.mock.calls.length - 1]!.promise)
   stubDesktop({ studio: { snapshot } })
   const { result } = renderAccessor(() => useSnapshot())
-  await waitFor(() => expect(snapshot).toHaveBeenCalledWith('northwind', undefined))
+  await waitFor(() => expect(snapshot).toHaveBeenCalledWith('northwind', null))
   act(() => void result.current.refresh())
   answers[0]!.settle({ ...SNAPSHOT, model: 'old' } as unknown as StudioSnapshot)
   await waitFor(() =>
