@@ -1,5 +1,4 @@
 import { z } from 'zod'
-import type { ConversationRow } from '../conversations/conversation.ts'
 import { conversationById } from '../conversations/conversation.ts'
 import { automationsOf } from '../initiatives/setup-items.ts'
 import { idOf } from '../store/record-id.ts'
@@ -7,8 +6,8 @@ import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import { judged, latestChecks } from './next-check.ts'
 import { type CheckRow, checkOf, findObservation, MISSION } from './observation.ts'
-import { observationRecord, runsIn } from './observation-record.ts'
-import type { ObservationCheck, ObservationDetail } from './records.ts'
+import { observationRecord, type Reader, runsIn } from './observation-record.ts'
+import type { ObservationCheck, ObservationDetail, ObservationRun } from './records.ts'
 
 const PAGE = 20
 
@@ -28,16 +27,11 @@ export const getObservation = inWorkspace
     const { store, workspace } = ctx
     const row = findObservation(store, workspace, id)
     const { mission, ...record } = observationRecord(ctx, row)
-    const talks = store.all<ConversationRow>(
-      'SELECT * FROM conversations WHERE subject_id = ? ORDER BY rowid',
-      id,
-    )
+    const checks = checksBefore(store, id, cursor)
     return {
       ...record,
-      runs: talks
-        .flatMap(talk => runsIn(ctx, talk))
-        .sort((one, other) => one.createdAt.localeCompare(other.createdAt)),
-      checks: checksBefore(store, id, cursor),
+      runs: runsBeside(ctx, id, checks.nextCursor, cursor),
+      checks,
       measureChecks: measureChecks(latestChecks(store, id), record.config.observation.measures),
       mission: mission && { ...mission, ...missionState(store, mission.id, id) },
     }
@@ -55,6 +49,27 @@ function checksBefore(store: Store, id: string, cursor?: string): ObservationDet
     items: page.map(checkOf),
     ...(rows.length > PAGE && { nextCursor: String(page.at(-1)!.place) }),
   }
+}
+
+/** `place` of a check: when its run began. */
+const RUN_AT = `(SELECT r.rowid FROM observation_checks o JOIN runs r ON r.id = o.run_id WHERE o.rowid = ?)`
+
+/** What was said from the oldest check of a page until the page before it begins. */
+function runsBeside(reader: Reader, id: string, oldest?: string, before?: string): ObservationRun[] {
+  const { store } = reader
+  const runs = store.all<{ id: string; conversation_id: string }>(
+    `SELECT run.id, run.conversation_id FROM conversations c JOIN runs run ON run.conversation_id = c.id
+     WHERE c.subject_id = ? AND run.rowid >= ifnull(${RUN_AT}, 0) AND run.rowid < ifnull(${RUN_AT}, ?)`,
+    id,
+    oldest ?? null,
+    before ?? null,
+    Number.MAX_SAFE_INTEGER,
+  )
+  const beside = new Set(runs.map(run => run.id))
+  return [...new Set(runs.map(run => run.conversation_id))]
+    .flatMap(talk => runsIn(reader, conversationById(store, talk)))
+    .filter(run => beside.has(run.id))
+    .sort((one, other) => one.createdAt.localeCompare(other.createdAt))
 }
 
 const measureChecks = (checks: ObservationCheck[], measures: { id: string }[]) =>

@@ -17,7 +17,7 @@ import type {
 } from './records.ts'
 import { standingOf } from './standing.ts'
 
-type Reader = Pick<Context, 'store' | 'runners'> & { account: { id: string } }
+export type Reader = Pick<Context, 'store' | 'runners'> & { account: { id: string } }
 
 export function observationRecord(reader: Reader, row: AutomationRow): ObservationRecord {
   const { store } = reader

@@ -276,6 +276,25 @@ describe('a check', () => {
   })
 })
 
+it('sends what was said beside the latest checks, and the rest with the pages before', async () => {
+  const measures = [measureOf()]
+  const { id } = await save(measures)
+  const runIds: string[] = []
+  for (let number = 0; number < 45; number++) {
+    runIds.push((await check(id, measures)).runId)
+    time = new Date(time.getTime() + 60_000)
+  }
+  // Of the oldest check, but said last.
+  await at.founder.sendObservationMessage({ ...own, id, runId: runIds[0]!, message: 'Why?' })
+  const first = await read(id)
+  const idsOf = ({ runs }: { runs: { id: string }[] }) => runs.map(run => run.id)
+  expect(idsOf(first)).toEqual([...runIds.slice(-20), first.latestRun!.id])
+  const second = await at.founder.getObservation({ ...own, id, cursor: first.checks.nextCursor })
+  expect(idsOf(second)).toEqual(runIds.slice(5, 25))
+  const last = await at.founder.getObservation({ ...own, id, cursor: second.checks.nextCursor })
+  expect(idsOf(last)).toEqual(runIds.slice(0, 5))
+})
+
 describe('the schedule', () => {
   const dueAt = async (id: string, moment: string) => {
     time = new Date(moment)

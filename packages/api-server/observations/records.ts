@@ -90,7 +90,7 @@ export interface ObservationList {
 }
 
 export interface ObservationDetail extends Omit<ObservationRecord, 'mission'> {
-  /** Oldest first. */
+  /** Those of the checks that come with them, and what was said since; oldest first. */
   runs: ObservationRun[]
   /** Newest first. */
   checks: { items: ObservationCheck[]; nextCursor?: string }

@@ -3,6 +3,7 @@ import type {
   ObservationCheck,
   ObservationConfig,
   ObservationDetail,
+  ObservationRun,
 } from '@quorvane/api-server'
 import { skipToken, useMutation, useQuery } from '@tanstack/react-query'
 import { useRef, useState } from 'react'
@@ -10,7 +11,7 @@ import { type ApiInputs, useTRPC, useTRPCClient } from '../lib/api.ts'
 import { useWorkspace } from '../lib/workspace.tsx'
 import { askAgain } from './ask-again.ts'
 import { loadState } from './load-state.ts'
-import { checkHistory } from './observations.model.ts'
+import { checkHistory, everyRun } from './observations.model.ts'
 import { useRefresh } from './refresh.ts'
 import { useRequest } from './request.ts'
 
@@ -52,7 +53,7 @@ export function useObservation(id: string | undefined) {
       retry: false,
     }),
   )
-  const older = useOlderChecks(workspaceSlug, id ?? '', read.data?.checks)
+  const older = useOlderChecks(workspaceSlug, id ?? '', read.data)
   const save = useMutation(trpc.saveObservation.mutationOptions({ onSuccess }))
   const change = useMutation(trpc.setObservationStatus.mutationOptions({ ...askAgain, onSuccess }))
   const check = useMutation(trpc.checkObservation.mutationOptions({ onSuccess }))
@@ -67,6 +68,7 @@ export function useObservation(id: string | undefined) {
     data: read.data,
     ...loadState(read),
     history: checkHistory(read.data?.checks.items ?? [], older.checks),
+    runs: everyRun(older.runs, read.data?.runs),
     hasMore: older.hasMore,
     loadingMore: older.loading,
     loadMore: older.load,
@@ -93,25 +95,28 @@ interface OlderChecks {
   of: string
   /** With those of the first page at that time: new checks push some of them off it. */
   checks: ObservationCheck[]
+  runs: ObservationRun[]
   /** Undefined until a page was read. */
   next?: { cursor: string | undefined }
 }
 
 /** Pages after the first are read once: saved checks never change. */
-function useOlderChecks(workspaceSlug: string, id: string, first: ObservationDetail['checks'] | undefined) {
+function useOlderChecks(workspaceSlug: string, id: string, record: ObservationDetail | undefined) {
   const client = useTRPCClient()
   const of = `${workspaceSlug}/${id}`
-  const [known, setKnown] = useState<OlderChecks>({ of, checks: [] })
+  const [known, setKnown] = useState<OlderChecks>({ of, checks: [], runs: [] })
   const [loadingOf, setLoadingOf] = useState<string | null>(null)
   const underWay = useRef<string | null>(null)
+  const first = record?.checks
   const onFirst = first?.items ?? []
   // After a long absence the first page may no longer reach what was read before; then the pages begin anew.
   const isJoined =
     known.of === of && known.checks.some(one => onFirst.some(check => check.runId === one.runId))
-  const pages: OlderChecks = isJoined ? known : { of, checks: [] }
+  const pages: OlderChecks = isJoined ? known : { of, checks: [], runs: [] }
   const cursor = pages.next ? pages.next.cursor : first?.nextCursor
   return {
     checks: pages.checks,
+    runs: pages.runs,
     hasMore: cursor !== undefined,
     loading: loadingOf === of,
     async load() {
@@ -119,12 +124,13 @@ function useOlderChecks(workspaceSlug: string, id: string, first: ObservationDet
       underWay.current = of
       setLoadingOf(of)
       try {
-        const { checks } = await client.getObservation.query({ workspaceSlug, id, cursor })
+        const { checks, runs } = await client.getObservation.query({ workspaceSlug, id, cursor })
         // A page that comes after the room has turned to another observation belongs nowhere.
         if (underWay.current === of)
           setKnown({
             of,
             checks: checkHistory(onFirst, [...pages.checks, ...checks.items]),
+            runs: everyRun(runs, pages.runs, record?.runs),
             next: { cursor: checks.nextCursor },
           })
       } finally {

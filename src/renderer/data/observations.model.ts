@@ -110,3 +110,9 @@ export function checkHistory(first: ObservationCheck[], older: ObservationCheck[
   for (const check of [...first, ...older]) byRun.set(check.runId, check)
   return [...byRun.values()]
 }
+
+/** Each run once, as the last part has it; oldest first. */
+export function everyRun(...parts: (readonly ObservationRun[] | undefined)[]): ObservationRun[] {
+  const byId = new Map(parts.flatMap(part => part ?? []).map(run => [run.id, run]))
+  return [...byId.values()].sort((one, other) => one.createdAt.localeCompare(other.createdAt))
+}

@@ -1,5 +1,6 @@
 import type { ObservationRun } from '@quorvane/api-server'
 import { useState } from 'react'
+import { Button } from '../../../components/Button.tsx'
 import { RoomComposer } from '../../../conversation/composer/RoomComposer.tsx'
 import { useRoomSending } from '../../../conversation/composer/room-sending.ts'
 import { useComposerDraft } from '../../../conversation/drafts/composer-draft.ts'
@@ -16,7 +17,7 @@ export function CheckLog({ room }: { room: ObservationRoomState }) {
   // Opened by a check it stays open afterwards.
   if (working && !open) setOpen(true)
   const isOpen = open || historical
-  const runs = historical ? record.runs.filter(run => run.id === requested) : record.runs
+  const runs = historical ? room.runs.filter(run => run.id === requested) : room.runs
   return (
     <section aria-label="Check log" className={styles.section}>
       <details
@@ -33,11 +34,21 @@ export function CheckLog({ room }: { room: ObservationRoomState }) {
         <p className={styles.dim}>
           Follow-ups answer from saved evidence. Ask for a new read to measure again.
         </p>
+        {room.hasMore && !historical && (
+          <Button
+            size="small"
+            busy={room.loadingMore}
+            busyLabel="Loading earlier runs…"
+            onClick={() => room.act(room.loadMore)}
+          >
+            Load earlier runs
+          </Button>
+        )}
         <div role="log" aria-live="polite" className={styles.log}>
           {runs.map(run => (
             <Run key={run.id} run={run} question={record.config.guidance} />
           ))}
-          {record.runs.length === 0 && <p className={styles.dim}>No checks have run yet.</p>}
+          {room.runs.length === 0 && <p className={styles.dim}>No checks have run yet.</p>}
         </div>
         {!ended && <Composer room={room} />}
       </details>

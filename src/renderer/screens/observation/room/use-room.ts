@@ -12,7 +12,8 @@ type Reading = ReturnType<typeof useObservation>
 export function useObservationRoom(read: Reading, record: ObservationDetail, requested: string | null) {
   const [failure, setFailure] = useFailure(`observation ${record.id}`)
   const [selected, setSelected] = useState<string[]>([])
-  const { config, currentRun, runs, latestCheck } = record
+  const { config, currentRun, latestCheck } = record
+  const { runs } = read
   const historical = requested !== null
   const shown: ObservationCheck | null = historical
     ? (read.history.find(one => one.runId === requested) ?? null)
@@ -43,8 +44,9 @@ export function useObservationRoom(read: Reading, record: ObservationDetail, req
     ended: status === 'ended',
     canCheck: status === 'active' || status === 'paused',
     working: observationRunning(currentRun?.status),
-    /** The run that a follow-up is about. */
-    talkedAbout: runs.find(run => run.id === requested) ?? runs.at(-1) ?? null,
+    /** The run that a follow-up is about; none until the pages reach back to it. */
+    talkedAbout:
+      runs.find(run => run.id === requested) ?? (historical && read.hasMore ? null : runs.at(-1)) ?? null,
     selected: selected.filter(active),
     select: (id: string, on: boolean) =>
       setSelected(now => (on ? [...now, id] : now.filter(one => one !== id))),
