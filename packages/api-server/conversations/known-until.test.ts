@@ -125,9 +125,11 @@ it('tells a long room its end first, and then all of it without the texts of its
   const { sessionId } = await client.startMission.mutate({ workspaceSlug, objective: 'Anything' })
   const room = { id: sessionId, workspace_id: workspace.id }
   const result = 'A line of a log.\n'.repeat(400)
+  // For a long time at the end nobody says a word.
+  const isWord = (step: number) => step < 600 && step % 10 === 0
   const act = (step: number) =>
     store.write(() => {
-      if (step % 10)
+      if (!isWord(step))
         addEvent(store, room, {
           id: `step ${step}`,
           type: 'tool_call',
@@ -150,7 +152,7 @@ it('tells a long room its end first, and then all of it without the texts of its
   expect(JSON.stringify(shown[0]).length).toBeLessThan(500_000)
   const steps = whole.events.filter(({ id }) => id.startsWith('step'))
   expect(steps.map(({ id }) => id)).toEqual(
-    Array.from({ length: 1300 }, (_, step) => step).flatMap(step => (step % 10 ? `step ${step}` : [])),
+    Array.from({ length: 1300 }, (_, step) => step).flatMap(step => (isWord(step) ? [] : `step ${step}`)),
   )
   expect(steps[0]!.metadata).toEqual({ args: { command: 'make 1' }, result: { exitCode: 2 } })
   const step = await client.getMissionStep.query({ stepId: 'step 1' })

@@ -13,7 +13,7 @@ export const getEarlierTalk = inConversation
       /** Of the part that was read before. */
       earlier: z
         .string()
-        .regex(/^\d{1,15}-\d{1,15}$/, 'This part of the conversation is not known.')
+        .regex(/^\d{1,16}-\d{1,16}$/, 'This part of the conversation is not known.')
         .meta({ record: [], examples: ['1000000-1000000'] }),
     }),
   )
