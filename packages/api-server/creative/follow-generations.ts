@@ -6,33 +6,21 @@ import { join } from 'node:path'
 import { DAY_MS } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import type { Services } from '../context.ts'
-import { conversationById } from '../conversations/conversation.ts'
-import type { ActionRow } from '../decisions/action-row.ts'
-import { findAgain, loseTrack } from '../decisions/execution.ts'
-import { tellConversation } from '../decisions/tell-conversation.ts'
+import { findAgain } from '../decisions/execution.ts'
 import { type FalJob, jobState } from '../integrations/fal/fal-jobs.ts'
 import { falAccess } from '../integrations/fal-connection.ts'
 import { fetchFile } from '../integrations/outside/fetch-file.ts'
 import { lookOften } from '../look-often.ts'
-import { registerUpload } from '../media/upload-media.ts'
 import { incomingFolder, isFilm, keepFile } from '../media/uploads.ts'
-import { notify } from '../notifications/notify.ts'
 import { notFound, Refusal } from '../refusal.ts'
 import { fromNow } from '../store/from-now.ts'
 import { owned } from '../store/owned.ts'
 import { idOf } from '../store/record-id.ts'
-import type { Store, Touch } from '../store/store.ts'
+import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import { TAKEN_ON } from './generate-video.ts'
-import {
-  findGeneration,
-  type GenerationPayload,
-  type GenerationRow,
-  jobOf,
-  setProgress,
-  UNDER_WAY_AT_FAL,
-} from './generation.ts'
-import { linkAsset } from './link-asset.ts'
+import { findGeneration, type GenerationRow, jobOf, setProgress, UNDER_WAY_AT_FAL } from './generation.ts'
+import { EXPIRED, end, enterLibrary, FORGOTTEN, lose } from './outcomes.ts'
 import { noteLetIn, noteShutOut } from './shut-out.ts'
 
 /** fal may know it again, as when the account that made it is connected again. */
@@ -107,43 +95,6 @@ async function ask(services: Services, row: GenerationRow, job: FalJob) {
   }
 }
 
-const FORGOTTEN =
-  'fal does not know this request now. Is another fal account connected? Look there whether it made the video.'
-const EXPIRED = 'fal no longer holds the finished video. Its account decides how long films are kept.'
-
-/** It may be paid for, so its agent hears nothing that would make it ask again. The founder is asked once. */
-const lose = (services: Services, { state, action_id: id }: GenerationRow, reason: string) =>
-  services.store.write(touch => {
-    if (state === 'uncertain' || state === 'failed') return
-    setProgress(services.store, id, 'uncertain', reason)
-    loseTrack(services, touch, id, reason)
-  })
-
-/** Whoever asked for it goes on from here. Of a production the founder hears once its cut is there. */
-function tell(store: Store, touch: Touch, row: GenerationRow, isMade: boolean, text: string) {
-  const action = store.get<ActionRow>('SELECT * FROM actions WHERE id = ?', row.action_id)!
-  const what = isMade ? 'Ready' : 'Not made'
-  tellConversation(store, touch, action, { what, text, agent: 'goes on' })
-  const missionId = action.mission_id
-  if (missionId && conversationById(store, missionId).kind === 'production') return
-  const { request } = JSON.parse(action.payload) as GenerationPayload
-  notify(store, touch, row.workspace_id, {
-    kind: isMade ? 'media_finished' : 'media_failed',
-    title: `${what}: ${request.title}`,
-    body: isMade ? 'It is in your library.' : text,
-    route: `/assets?generation=${row.action_id}`,
-  })
-}
-
-const end = (services: Services, row: GenerationRow, reason: string) =>
-  services.store.write(touch => {
-    const { store } = services
-    setProgress(store, row.action_id, 'failed', reason)
-    findAgain(services, touch, row.action_id, TAKEN_ON)
-    // A founder may look again at what was given up: its agent heard of it then.
-    if (row.state !== 'failed') tell(store, touch, row, false, reason)
-  })
-
 /** False when it is no longer there. */
 async function saveFilm(services: Services, row: GenerationRow, address: string): Promise<boolean> {
   const { store, fal } = services
@@ -159,27 +110,6 @@ async function saveFilm(services: Services, row: GenerationRow, address: string)
     await rm(file, { force: true })
   }
 }
-
-const enterLibrary = (services: Services, row: GenerationRow, storageKey: string) =>
-  services.store.write(touch => {
-    const { store } = services
-    const action = store.get<{ payload: string }>('SELECT payload FROM actions WHERE id = ?', row.action_id)!
-    const { request } = JSON.parse(action.payload) as GenerationPayload
-    const { title, prompt, missionId } = request
-    const film = registerUpload(store, touch, row.workspace_id, {
-      title,
-      storageKey,
-      description: prompt.slice(0, 500),
-    })
-    store.run(
-      `UPDATE generations SET state = 'succeeded', error = NULL, media_id = ? WHERE action_id = ?`,
-      film.id,
-      row.action_id,
-    )
-    findAgain(services, touch, row.action_id, TAKEN_ON)
-    if (missionId) linkAsset(store, touch, { id: missionId, workspace_id: row.workspace_id }, film)
-    tell(store, touch, row, true, `“${title}” is in the library as ${film.id}.`)
-  })
 
 /** Also gives a film that was given up another chance: it is paid for. */
 export const refreshMediaGeneration = inWorkspace
