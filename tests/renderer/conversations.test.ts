@@ -117,6 +117,36 @@ test('the row being read stays where it is, and is found again', async () => {
   await page.getByText(`step ${LONG + 32}`).waitFor()
 })
 
+test('who comes back when the window has forgotten a long conversation finds their place, and what a step brought', async () => {
+  const { page } = await sample.open()
+  await page.clock.install()
+  await goTo(page, `/build/${long}`)
+  // What came before its end follows.
+  await expect
+    .poll(async () => {
+      await stream(page).focus()
+      await page.keyboard.press('Home')
+      return page.getByText('$ step 1', { exact: true }).isVisible()
+    })
+    .toBe(true)
+  await stream(page).hover()
+  await page.mouse.wheel(0, 3000)
+  await page.waitForTimeout(300)
+  const before = await reading(page)
+  await goTo(page, `/build/${short}`)
+  await heading(page, 'Small')
+  await page.clock.fastForward('15:00')
+  await goTo(page, `/build/${long}`)
+  await heading(page, 'Large')
+  await expect.poll(() => reading(page)).toEqual(before)
+
+  const step = stream(page)
+    .getByRole('button', { name: /^\$ step \d+/ })
+    .first()
+  await step.click()
+  await stream(page).getByText('It works as it should').first().waitFor()
+})
+
 test('an initiative of 2,000 events opens at its end, follows only there, and remembers the place', async () => {
   const { store } = sample.server.server.services
   const founder = caller(sample.server.server.services, SAMPLE_FOUNDER)
