@@ -78,6 +78,17 @@ it('takes an answer to the customer’s other address for one', async () => {
   expect(await waiting()).toEqual([])
 })
 
+it('makes a case of its own of what somebody asks who had a say in another’s', async () => {
+  await use()
+  const anns = comes('1', ada, 'Ann: a berth?', { ...form, head: ['Reply-To: ann@example.com'] })
+  comes('1', 'bob@example.com', 'It is for my boat.', { answers: anns })
+  await sync()
+  comes('1', ada, 'Bob: a crane?', { ...form, head: ['Reply-To: bob@example.com'] })
+  await sync()
+  expect(await saidTo('bob@example.com')).toEqual([['customer', 'Bob: a crane?']])
+  expect(await saidTo('ann@example.com')).toHaveLength(2)
+})
+
 it('leaves a case closed when the founder writes to a supplier in its thread', async () => {
   await use()
   const asked = comes('1', ann, 'Is a berth free?')

@@ -62,9 +62,12 @@ function talksOf(letters: Letter[], record: MailboxRecord): Talk[] {
         letters.some(one => one.thread === thread),
     )
     const others = by === 'us' ? to : [from.address]
-    const theirs = here.find(talk => others.some(address => isIn(talk, address)))
-    // What it answers was deleted.
-    return theirs ?? (answers.length || by !== 'person' ? here[0] : undefined)
+    const theirs =
+      here.find(talk => others.some(address => isSame(customerOf(talk), address))) ??
+      here.find(talk => others.some(address => isAsked(talk, address)))
+    // Whoever only had a say in another's talk may begin one of their own. Otherwise, what it answers was deleted.
+    if (theirs || (by === 'person' && !answers.length)) return theirs
+    return here.find(talk => others.some(address => hasWritten(talk, address))) ?? here[0]
   }
 
   for (const letter of letters) {
@@ -79,11 +82,12 @@ function talksOf(letters: Letter[], record: MailboxRecord): Talk[] {
   return [...talks.values()]
 }
 
-/** They wrote there, or were written to. */
-const isIn = ({ known, letters }: Talk, address: string) =>
-  [known?.customer ?? '', ...letters.flatMap(({ by, from, to }) => (by === 'us' ? to : from.address))].some(
-    one => isSame(one, address),
-  )
+/** The company wrote to them there. */
+const isAsked = ({ letters }: Talk, address: string) =>
+  letters.some(({ by, to }) => by === 'us' && to.some(one => isSame(one, address)))
+
+const hasWritten = ({ letters }: Talk, address: string) =>
+  letters.some(({ by, from }) => by !== 'us' && isSame(from.address, address))
 
 /** Who asked. Once their first letter is deleted, only the record knows. */
 function customerOf({ known, letters }: Talk): string {
