@@ -391,7 +391,8 @@ it('brings every message to the agent once, however close to the end of a turn i
   }
   const times = said.map(content => heard().split(content).length - 1)
   expect(times).toEqual(said.map(() => 1))
-})
+  // Forty turns, one after the other.
+}, 600_000)
 
 it('brings the agent what was said before this device knew that the turn is its own', async () => {
   await runner.stop()
