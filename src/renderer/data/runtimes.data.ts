@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { useEffect } from 'react'
 import { useTRPC } from '../lib/api.ts'
 import { isOffline } from './runtimes.model.ts'
+import { sessionDefaults } from './session-models.ts'
 
 const FRESH_FOR = 60_000
 /** While no device is connected the founder is probably starting one. */
@@ -24,3 +25,7 @@ export function useNativeRuntimes() {
   }, [lacksTool, refetch])
   return { data: data ?? null, loading: isPending, error: isError, refetch }
 }
+
+/** Does everyday work until the founder chooses another: a tool that they have. */
+export const useEverydayAgent = () =>
+  sessionDefaults(useNativeRuntimes().data?.default?.engine ?? 'claude', 'basic')

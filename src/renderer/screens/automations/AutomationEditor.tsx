@@ -13,6 +13,7 @@ import { SessionModelPicker } from '../../conversation/pickers/ModelPicker.tsx'
 import { useAutomations } from '../../data/automations.data.ts'
 import { compared } from '../../data/drafts/compared.ts'
 import { recordDrafts, useRecordEditor } from '../../data/drafts/record-editor.ts'
+import { useEverydayAgent } from '../../data/runtimes.data.ts'
 import { useSales } from '../../data/sales.data.ts'
 import type { AudienceRecord } from '../../data/sales.model.ts'
 import { useScope } from '../../lib/scope.ts'
@@ -35,6 +36,7 @@ export function AutomationEditor() {
   const [query] = useSearchParams()
   const automations = useAutomations()
   const sales = useSales()
+  const agent = useEverydayAgent()
   const audience = sales.data?.audiences.find(({ id }) => id === query.get('salesRecordId'))
   const { data, loading, error, retry, workspaceSlug } = automations
   const scope = `${workspaceSlug} ${automationId}`
@@ -73,7 +75,10 @@ export function AutomationEditor() {
       isHere={isHere}
       saved={saved}
       draftId={openId ?? `new ${query}`}
-      start={draftFor(query.get('template'), data, audience && scoutOf(audience, sales.data!.scoutPrompt))}
+      start={{
+        ...draftFor(query.get('template'), data, audience && scoutOf(audience, sales.data!.scoutPrompt)),
+        ...agent,
+      }}
       setup={setup}
       onIssued={setup => setIssued({ scope, setup })}
     />

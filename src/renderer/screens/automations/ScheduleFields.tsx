@@ -145,7 +145,7 @@ export function BriefScheduleFields({ draft, onChange, isMailed }: DraftFieldsPr
         />
       </div>
       {briefEmail && !isMailed && (
-        <p className={styles.note}>No mail is set up here, so the brief comes to Home only.</p>
+        <p className={styles.note}>No mail is set up here, so you read it under Brief.</p>
       )}
     </>
   )

@@ -13,6 +13,7 @@ import { useAccountTimezone } from '../../data/account.data.ts'
 import { compared } from '../../data/drafts/compared.ts'
 import { recordDrafts, useRecordEditor } from '../../data/drafts/record-editor.ts'
 import { useObservation, useObservations } from '../../data/observations.data.ts'
+import { useEverydayAgent } from '../../data/runtimes.data.ts'
 import { useLeadOn } from '../../lib/scope.ts'
 import styles from './editor/editor.module.css'
 import { MeasureEditor } from './editor/MeasureEditor.tsx'
@@ -81,11 +82,12 @@ interface OpenProps {
 function OpenEditor({ id, title, back, saved, retry, draftId, start, timezone }: OpenProps) {
   const { data: list, error, save } = useObservations()
   const [first] = useState(() => documentOf(start()))
+  const agent = useEverydayAgent()
   const editor = useRecordEditor<ObservationDocument, { id: string; document: ObservationDocument }>({
     drafts,
     draftId,
     record: id && saved ? { id, document: documentOf(saved) } : null,
-    start: first,
+    start: { ...first, ...agent },
     fallback: 'The observation could not be saved.',
     carry: joined,
     async save(document, requestId) {

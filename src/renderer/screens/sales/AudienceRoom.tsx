@@ -18,7 +18,7 @@ import { Evidence } from './Evidence.tsx'
 import { InitiativeField, LongText } from './LeadFields.tsx'
 import { RecordRoom, SaveRecord } from './RecordRoom.tsx'
 import styles from './Sales.module.css'
-import { agentOf } from './SalesAgentRoom.tsx'
+import { useAgentOf } from './SalesAgentRoom.tsx'
 import { FitBadge } from './SalesMarks.tsx'
 import { SalesNotices } from './SalesNotices.tsx'
 import { SuggestField } from './SuggestField.tsx'
@@ -50,11 +50,11 @@ export function AudienceRoom({ detail }: { detail: SalesRecordDetail | null }) {
     refusal,
   })
   const agent = useSalesAgent()
+  const selection = useAgentOf(detail?.talk)
   const { document, isNew, isDirty, change } = editor
   async function research() {
     const saved = isNew || isDirty ? await editor.save() : detail!.record
     if (!saved) return
-    const selection = agentOf(detail?.talk)
     try {
       await agent.send({ recordId: saved.id, message: RESEARCH, ...selection })
     } catch (cause) {

@@ -11,9 +11,9 @@ import { PromptsTold } from '../../conversation/prompts/PromptsTold.tsx'
 import { RunPrompts } from '../../conversation/prompts/RunPrompts.tsx'
 import { BuildTranscript } from '../../conversation/transcript/BuildTranscript.tsx'
 import { mapRunPrompt } from '../../data/run-prompt.model.ts'
+import { useEverydayAgent } from '../../data/runtimes.data.ts'
 import { useSalesAgent } from '../../data/sales.data.ts'
 import { salesRunActive } from '../../data/sales.model.ts'
-import { sessionDefaults } from '../../data/session-models.ts'
 import { formatDateTime } from '../../lib/dates.ts'
 import styles from './Sales.module.css'
 
@@ -25,10 +25,12 @@ interface SalesAgentRoomProps {
 }
 
 /** The agent that the record was last worked on with, or the one for everyday work. */
-export const agentOf = (talk: SalesTalk | undefined): SessionSelection =>
-  talk?.selection
+export function useAgentOf(talk: SalesTalk | undefined): SessionSelection {
+  const everyday = useEverydayAgent()
+  return talk?.selection
     ? ({ ...talk.selection, effort: talk.selection.effort ?? undefined } as SessionSelection)
-    : sessionDefaults('claude', 'basic')
+    : everyday
+}
 
 /** The talk with the sales agent about one record. */
 export function SalesAgentRoom({
@@ -39,6 +41,7 @@ export function SalesAgentRoom({
 }: SalesAgentRoomProps) {
   const { runs, prompts } = talk
   const agent = useSalesAgent()
+  const own = useAgentOf(talk)
   const draft = useComposerDraft('sales', recordId)
   // Until the founder chooses, and after each turn that ran with another one, the talk's own.
   const [chosen, setChosen] = useState<{ after: string | undefined; selection: SessionSelection } | null>(
@@ -46,7 +49,7 @@ export function SalesAgentRoom({
   )
   const latest = runs.at(-1)
   const active = runs.findLast(salesRunActive)
-  const selection = chosen && chosen.after === latest?.id ? chosen.selection : agentOf(talk)
+  const selection = chosen && chosen.after === latest?.id ? chosen.selection : own
   const choose = (change: Partial<SessionSelection>) =>
     setChosen({ after: latest?.id, selection: { ...selection, ...change } })
   const said = runs.flatMap(run =>
