@@ -30,7 +30,7 @@ const MOST_NAMES = 3
 export function restingTroubles(store: Store, workspaceId: string): Trouble[] {
   const resting = restingAgents(store, workspaceId)
   if (!resting.length) return []
-  const names = resting.map(({ name }) => name)
+  const names = resting.map(({ name }) => `“${name}”`)
   const who = names.length > MOST_NAMES ? counted(names.length, 'agent') : LIST.format(names)
   const customers = Math.max(...resting.map(agent => agent.customers))
   const [wait, go] = names.length === 1 ? ['waits', 'It goes'] : ['wait', 'They go']

@@ -53,7 +53,7 @@ it('names agents whose tool serves nobody, in each company and for as long as th
     pass(days)
     expect(await troubles()).toMatchObject([
       {
-        title: 'Support and Brief wait for their agent tool',
+        title: '“Support” and “Brief” wait for their agent tool',
         detail: `${message} 3 customers wait for a look. They go on without you once that is over.`,
       },
     ])

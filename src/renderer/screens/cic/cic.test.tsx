@@ -11,6 +11,7 @@ const design = { jobId: 'j/1', title: 'Map', status: 'review', summary: null }
 const awaits = { latestRun: { status: 'AwaitingInput' as const, errorMessage: null } }
 const failed = { latestRun: { status: 'Failed' as const, errorMessage: ' ' } }
 const tasks = { total: 4, done: 0, waiting: 1, blocked: 2 }
+const left = { total: 4, done: 3, waiting: 0, blocked: 0 }
 
 it.each<[string, Parameters<typeof missionSummary>[0], string[]]>([
   ['a design', { designJobs: [design] }, ['Review design: Your design is ready']],
@@ -35,6 +36,21 @@ it.each<[string, Parameters<typeof missionSummary>[0], string[]]>([
     'a task that only the founder can do',
     { ownTasks: [{ id: 't1', title: 'Sign it' }] },
     ['Open task: The plan leaves this task to you'],
+  ],
+  [
+    'a plan that nobody goes on with',
+    { stage: 'Executing', latestRun: { status: 'Completed', errorMessage: null }, tasks: left },
+    ['Go on: Nothing is under way here, and the plan has 1 task left'],
+  ],
+  [
+    'a plan of which a part is being built',
+    {
+      stage: 'Executing',
+      latestRun: { status: 'Completed', errorMessage: null },
+      tasks: left,
+      runningBuilds: 1,
+    },
+    [],
   ],
   ['a closed initiative', { ...failed, stage: 'Resolved' }, []],
   ['a discussion', { ...failed, surface: 'company_discussion' }, []],

@@ -11,6 +11,7 @@ import { payloadOf, readAction } from '@quorvane/operating-contracts'
 import { reviewWords } from '@shared/studio/review-words.ts'
 import { type BoardMission, isClosed, isDiscussion, mapBoardMission } from '../../data/initiatives.model.ts'
 import { workspaceIntake } from '../../data/workspace-setup.model.ts'
+import { counted } from '../../lib/counted.ts'
 
 export interface AttentionItem {
   id: string
@@ -45,6 +46,9 @@ export function buildCicOverview(
   const prompting = new Set(queue.flatMap(row => (row.kind === 'prompt' && row.prompt.build?.id) || []))
   // The rows above name those of initiatives that go on.
   const isNamed = ({ initiative }: BuildSessionSummary) => open.some(({ id }) => id === initiative?.id)
+  const awaited = new Set(
+    builds.flatMap(({ status, initiative }) => (status === 'FAILED' && initiative?.id) || []),
+  )
   const asking = builds.filter(
     build => build.status === 'AWAITING_INPUT' && !isNamed(build) && !prompting.has(build.id),
   )
@@ -53,7 +57,13 @@ export function buildCicOverview(
       ...setup(missions, company),
       ...troubles.map(lasting),
       ...support(queue),
-      ...open.flatMap(row => attentionOf(row, decides.has(row.id))).filter(({ id }) => !designs.has(id)),
+      ...open
+        .flatMap(row => {
+          const items = attentionOf(row, decides.has(row.id))
+          const isNamed = items.length > 0 || decides.has(row.id) || awaited.has(row.id)
+          return !isNamed && standsStill(row) ? [left(row)] : items
+        })
+        .filter(({ id }) => !designs.has(id)),
       ...asking.map(build => ({ ...replyToBuild(build), ...contextOf(build) })),
       ...builds.filter(({ status }) => status === 'FAILED').map(failedBuild),
     ],
@@ -138,6 +148,33 @@ const failedBuild = (build: BuildSessionSummary): AttentionItem => ({
   href: `/build/${build.id}`,
   actionLabel: 'Open Build',
   tone: 'crit',
+})
+
+/** Its agent ended its turn, and nothing is under way that would set it going again, though its plan isn't done. */
+const standsStill = ({
+  stage,
+  latestRun,
+  tasks,
+  runningBuilds,
+  pendingPrompts,
+  designJobs,
+}: MissionSummary) =>
+  stage === 'Executing' &&
+  latestRun?.status === 'Completed' &&
+  !!tasks &&
+  tasks.done < tasks.total &&
+  !runningBuilds &&
+  !pendingPrompts &&
+  !DESIGNING.includes(designJobs[0]?.status ?? '')
+
+const left = ({ id, title, objective, tasks }: MissionSummary): AttentionItem => ({
+  id: `left-${id}`,
+  kind: 'reply',
+  title: title || objective,
+  detail: `Nothing is under way here, and the plan has ${counted(tasks!.total - tasks!.done, 'task')} left. Say how to go on.`,
+  href: `/initiatives/${id}`,
+  actionLabel: 'Go on',
+  tone: 'amb',
 })
 
 const DESIGNING = ['queued', 'running', 'review']
