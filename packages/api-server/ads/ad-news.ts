@@ -29,8 +29,10 @@ export function tellOfTurn(store: Store, touch: Touch, ad: Ad, { status, lastErr
   const wasStuck = before === 'mismatch'
   if (status === 'mismatch') {
     if (!wasStuck) tell('run_failed', 'can’t be paused', id)
-  } else if (ranOn) tell('run_stopped', 'was paused')
-  else if (REJECTED.includes(status) && ![...REJECTED, 'failed'].includes(before))
+  } else if (ranOn) {
+    // A network may go on showing it as running for a while.
+    if (before !== 'paused' || ad.lastError !== lastError) tell('run_stopped', 'was paused')
+  } else if (REJECTED.includes(status) && ![...REJECTED, 'failed'].includes(before))
     tell('run_failed', 'was rejected by its network')
   else if (wasStuck && status !== 'active') tell('run_stopped', 'no longer runs')
 }

@@ -662,6 +662,16 @@ it.each([
   })
 })
 
+it('tells the founder once of an ad that was paused, though its network shows it as running for hours', async () => {
+  await run(launch())
+  zernio.ads.ads[0]!.budget.amount = 500
+  for (let look = 0; look < 3; look++) {
+    await followAds(at.services)
+    zernio.ads.ads[0]!.status = 'active'
+  }
+  expect(await news()).toMatchObject([{ title: '“Berths by phone?” was paused' }])
+})
+
 it('tells the founder once when the network rejects an ad that ran', async () => {
   await run(launch())
   Object.assign(zernio.ads.ads[0]!, { status: 'rejected', rejectionReason: 'No boats.' })
