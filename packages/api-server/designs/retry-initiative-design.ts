@@ -26,6 +26,8 @@ export const retryInitiativeDesign = signedIn
         job.id,
       )
       touchDesign(store, touch, job)
+      // Home named it among what stands still.
+      touch({ workspaceId: job.workspace_id, entity: 'action', missionId: job.mission_id })
       store.callDevices({ workspaceId: job.workspace_id, work: job.id })
     }),
   )
