@@ -42,13 +42,13 @@ function orderDesign(workspaceId: string) {
   const mission = { id: 'm1', kind: 'initiative', objective: 'Sell', engine: 'claude', model: 'x' }
   const job = { id: 'd1', mission_id: 'm1', title: 'Home', prompt: 'Draw it', status: 'queued' }
   const { store } = server.server.services
-  store.write(touch => {
+  store.write(() => {
     store.insert('conversations', { ...common, ...mission })
     store.insert('design_jobs', { ...common, ...job })
-    const told = { workspaceId, entity: 'mission', id: 'm1', work: 'd1' } as const
+    const call = { workspaceId, work: job.id }
     // Offered twice, as when a device connects at that moment.
-    touch(told)
-    touch(told)
+    store.callDevices(call)
+    store.callDevices(call)
   })
   return job.id
 }
