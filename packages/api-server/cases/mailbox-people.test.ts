@@ -35,6 +35,20 @@ it('answers who asked, and names everybody else in the thread', async () => {
   expect(await waiting()).toEqual([])
 })
 
+it('goes on waiting for the customer’s answer after the founder deleted what they had asked a supplier', async () => {
+  await use()
+  const asked = comes('1', ann, 'Is a berth free?')
+  const per = 'Per <per@supplier.example>'
+  const passedOn = comes('1', ada, 'Is one free?', { answers: asked, to: per })
+  const found = comes('1', per, 'Which month?', { answers: passedOn })
+  await sync()
+  made.mailbox.deletes(passedOn)
+  comes('1', ada, 'In May.', { answers: found, to: per })
+  await sync()
+  expect(await waiting()).toEqual(['ann@example.com'])
+  expect((await saidTo('ann@example.com')).at(-1)).toEqual(['Support to per@supplier.example', 'In May.'])
+})
+
 it('keeps two customers apart whose forms Gmail puts into one thread', async () => {
   await use()
   // Many forms send by the founder's own mailbox.

@@ -120,14 +120,21 @@ async function conversationOf(mailbox: Mailbox, talk: Talk): Promise<SourceConve
   }
 }
 
-/** Whom the company brought in, such as a supplier. Who wrote first by themselves may be the customer at another address. */
+/**
+ * Whom the company brought in, such as a supplier. Who wrote first by themselves may be the customer at another address;
+ * who first answers a letter that is gone was asked in that one.
+ */
 function peopleAsked(letters: Letter[], customer: string): Set<string> {
   const wrote = new Set([oneAddress(customer)])
   const asked = new Set<string>()
-  for (const { by, from, to } of letters)
+  const isThere = new Set(letters.map(({ id }) => id))
+  for (const { by, from, to, answers } of letters) {
+    const writer = oneAddress(from.address)
     if (by === 'us') {
       for (const address of to.map(oneAddress)) if (!wrote.has(address)) asked.add(address)
-    } else wrote.add(oneAddress(from.address))
+    } else if (!wrote.has(writer) && answers[0] && !isThere.has(answers[0])) asked.add(writer)
+    else wrote.add(writer)
+  }
   return asked
 }
 
