@@ -5,6 +5,7 @@ import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { answered } from '../../packages/native-runtime/testing/script.ts'
+import { pressKey } from '../plain-browser.ts'
 import { goTo } from './sample-window.ts'
 import { type SampleWithAgents, startSampleWithAgents } from './sample-with-agents.ts'
 
@@ -16,7 +17,7 @@ beforeAll(async () => {
 })
 afterAll(() => sample?.close())
 
-const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).first().click()
+const press = (page: Page, name: string | RegExp) => pressKey(page.getByRole('button', { name }).first())
 
 test('stated, asked back, planned, approved, built, released and closed', async () => {
   const { agents } = sample

@@ -31,10 +31,14 @@ const DECIDED_BY = /^(Approve|Approve operation|Approve change|Accept → Execut
 
 test.each([800, 1240])('every word and button of a card is in reach at %i px', async width => {
   const { page, failures } = await sample.open({ viewport: { width, height: 720 } })
-  const found: Record<string, string[]> = {}
   const look = async (name: string, card: ReturnType<typeof page.locator>) => {
-    const out = await outOfReach(card)
-    if (out.length) found[name] = out
+    const all = card.getByRole('button', { name: 'Show all' })
+    const out = async () => {
+      // It stands there only once the card was measured.
+      if (await all.count()) await all.click()
+      return outOfReach(card)
+    }
+    await expect.poll(out, { message: name }).toEqual([])
     expect(await card.getByRole('button', { name: DECIDED_BY }).count(), name).toBe(1)
   }
 
@@ -43,8 +47,6 @@ test.each([800, 1240])('every word and button of a card is in reach at %i px', a
   for (const { id, kind } of proposed) {
     const card = page.locator(`#action-${id}`)
     await card.waitFor()
-    const all = card.getByRole('button', { name: 'Show all' })
-    if (await all.count()) await all.click()
     await look(kind, card)
   }
   await goTo(page, `/initiatives/${missionId}`)
@@ -55,8 +57,7 @@ test.each([800, 1240])('every word and button of a card is in reach at %i px', a
   }
   await page.getByRole('button', { name: 'Read the whole plan →' }).click()
   const reader = page.getByRole('dialog', { name: 'Plan' })
-  found.reader = await outOfReach(reader.locator('h1').locator('..'))
-  expect(found).toEqual({ reader: [] })
+  await expect.poll(() => outOfReach(reader.locator('h1').locator('..'))).toEqual([])
   expect(failures).toEqual([])
   await page.context().close()
 })
