@@ -482,17 +482,39 @@ it('keeps its place among topics that come more than once', async () => {
 })
 
 it.each<[string, string[], number, string[], string]>([
-  ['its typo was mended', ['Depht', 'Payment'], 1, ['Depth', 'Payment'], 'Payment'],
-  ['one was added before it, too', ['Depht', 'Storm'], 1, ['Winter', 'Depth', 'Storm'], 'Storm'],
-  ['one was added after it, too', ['Depht', 'Storm'], 1, ['Depth!', 'Winter', 'Storm'], 'Winter'],
+  ['one was added before it', ['Depth', 'Storm'], 1, ['Winter', 'Depth', 'Storm'], 'Storm'],
+  ['one was added after it', ['Depth', 'Storm'], 1, ['Depth', 'Winter', 'Storm'], 'Winter'],
+  ['later ones took the places of all', ['In May', 'In June'], 2, ['In July', 'In August'], 'In July'],
   ['another one took its place', ['Depth', 'Payment'], 1, ['How berths fill', 'Payment'], 'How berths fill'],
   ['it was moved', ['Depth', 'Payment', 'Storm'], 2, ['Payment', 'Depth', 'Storm'], 'Storm'],
-  ['all were made, and one was added', ['Depth', 'Payment'], 2, ['Depth', 'Payments', 'Storm'], 'Storm'],
+  ['all were made, and one was added', ['Depth', 'Payment'], 2, ['Depth', 'Payment', 'Storm'], 'Storm'],
   ['it was the first of two alike', ['Tips', 'Storm', 'Tips'], 1, ['Tips', 'Storm', 'Tips'], 'Storm'],
   ['all are gone', ['Depth'], 1, ['Winter', 'Storm'], 'Winter'],
   ['there is none any more', ['Depth'], 1, [], ''],
 ])('goes on after the topic that it filmed last when %s', (_, earlier, cursor, topics, next) => {
   expect(heldTopic(topics, cursorIn(topics, earlier, cursor)) ?? '').toBe(next)
+})
+
+it('goes on where the founder says, whatever became of the words', async () => {
+  const active = await activated()
+  await pass(DAY)
+  await finish((await runsOf(active.id))[0]!.id)
+  const { document } = await at.founder.getContentProgram({ ...own, id: active.id })
+  const paused = await at.founder.setContentProgramState({
+    ...own,
+    ...seen({ id: active.id, document }),
+    state: 'paused',
+  })
+  const saved = await at.founder.saveContentProgram({
+    ...own,
+    id: active.id,
+    expectedRevision: paused.document.revision,
+    document: { ...(await documentOf()), topics: ['How deep it is', 'Depths', 'Payment'] },
+    runtimeTopicCursor: 1,
+  })
+  await at.founder.setContentProgramState({ ...own, ...seen(saved), state: 'active' })
+  await pass(7 * DAY)
+  expect((await runsOf(active.id)).map(({ brief }) => brief.topic)).toEqual(['Depth', 'Depths'])
 })
 
 it('makes up for nothing that its clock struck while it was paused', async () => {

@@ -34,6 +34,8 @@ export const saveContentProgram = inWorkspace
       id: idOf('content_programs').optional(),
       expectedRevision: seenRevision.optional(),
       document: contentProgram,
+      /** How many of the topics, from the first, were filmed already. */
+      runtimeTopicCursor: z.number().int().nonnegative().optional(),
       requestId,
     }),
   )
@@ -57,7 +59,8 @@ export const saveContentProgram = inWorkspace
               'UPDATE content_programs SET document = ?, revision = ?, topic_cursor = ? WHERE id = ?',
               JSON.stringify(document),
               place.revision,
-              cursorIn(document.topics, editedOf(known).topics, known.topic_cursor),
+              input.runtimeTopicCursor ??
+                cursorIn(document.topics, editedOf(known).topics, known.topic_cursor),
               place.id,
             )
           else

@@ -65,6 +65,10 @@ export type ContentProgramDocument = z.output<typeof contentProgram> & {
 export const heldTopic = (topics: readonly string[], cursor: number): string | null =>
   topics[cursor % topics.length] ?? null
 
+/** Those that were filmed since the series last began with its first one. */
+export const filmedTopics = (topics: readonly string[], cursor: number): string[] =>
+  topics.slice(0, cursor && (cursor % topics.length || topics.length))
+
 export const LESSON_DECISIONS = {
   collect_more: 'Collect more evidence',
   repeat: 'Repeat this approach',

@@ -82,7 +82,20 @@ export function ProgramEditor({ formats, editor, isNew = false, onSaved }: Progr
       <TextField label="Audience" placeholder="Who should watch?" {...text('audience')} />
       <TextField label="Offer or call to action" placeholder="What should they do next?" {...text('offer')} />
       <TextField label="Objective" placeholder="What should the video explain?" {...text('objective')} />
-      <TextArea label="Topics, one per line" rows={4} {...text('topics')} />
+      {document.filmed !== undefined && (
+        <TextArea
+          label="Filmed already, one per line"
+          value={document.filmed}
+          onChange={({ target }) => change({ filmed: target.value })}
+        />
+      )}
+      <TextArea
+        label="Topics, one per line"
+        hint={document.filmed && 'After the last one, those that were filmed come again.'}
+        rows={4}
+        {...text('topics')}
+        required={!document.filmed?.trim()}
+      />
       <TextField
         label="Cadence (five-field cron)"
         required

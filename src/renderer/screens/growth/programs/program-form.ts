@@ -1,12 +1,14 @@
 // A program as it is edited. What the founder typed stays until it is saved, also while the program runs.
 import type { ContentFormat, ContentProgram } from '@quorvane/api-server'
-import type { ContentProgramDocument } from '@quorvane/operating-contracts'
+import { type ContentProgramDocument, filmedTopics } from '@quorvane/operating-contracts'
 import { recordDrafts, useRecordEditor } from '../../../data/drafts/record-editor.ts'
 import { useContentProgramActions } from '../../../data/programs.data.ts'
 
 export interface ProgramForm extends Omit<ContentProgramDocument, 'topics' | 'timezone' | 'state'> {
-  /** One a line, as typed. */
+  /** Those to come, one a line, as typed. */
   topics: string
+  /** Once there are any, they stand apart: no words tell a mended topic from another one. */
+  filmed?: string
 }
 
 const drafts = recordDrafts<ProgramForm>('qv:content-program')
@@ -34,8 +36,11 @@ const trimmed = <Document extends object>(document: Document): Document =>
     Object.entries(document).map(([name, value]) => [name, typeof value === 'string' ? value.trim() : value]),
   ) as Document
 
-function formOf({ id, document: { timezone: _, state: __, topics, ...document } }: ContentProgram) {
-  return { id, document: { ...document, topics: topics.join('\n') } satisfies ProgramForm }
+function formOf({ id, runtimeTopicCursor, document: read }: ContentProgram) {
+  const { timezone: _, state: __, topics, ...document } = read
+  const filmed = filmedTopics(topics, runtimeTopicCursor)
+  const form: ProgramForm = { ...document, topics: topics.slice(filmed.length).join('\n') }
+  return { id, document: filmed.length ? { ...form, filmed: filmed.join('\n') } : form }
 }
 
 /** A new program begins with the first format there is. */
@@ -48,13 +53,16 @@ export function useProgramEditor(program: ContentProgram | null, formats: readon
     record: program && formOf(program),
     start: { ...START, formatIds: first ? [first.id] : [] },
     fallback: 'The draft could not be saved.',
-    save: async ({ revision, topics, ...document }, requestId) =>
-      formOf(
+    save: async ({ revision, topics, filmed, ...document }, requestId) => {
+      const made = linesOf(filmed ?? '')
+      return formOf(
         await saveProgram({
           ...(program ? { id: program.id, expectedRevision: revision } : { requestId }),
-          document: { ...trimmed(document), topics: linesOf(topics) },
+          ...(filmed !== undefined && { runtimeTopicCursor: made.length }),
+          document: { ...trimmed(document), topics: [...made, ...linesOf(topics)] },
         }),
-      ),
+      )
+    },
   })
   return {
     ...editor,

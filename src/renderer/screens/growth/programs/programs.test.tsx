@@ -101,6 +101,24 @@ test('activates what stands in the form, unsaved edits included', async () => {
   expect(screen.queryByRole('form', { name: 'Edit program' })).toBeNull()
 })
 
+test.each([
+  ['the filmed one gets other words', 'One', 'The first', ['The first', 'Two', 'Three'], 1],
+  ['the next one gets other words', 'Two', 'Once', ['One', 'Once', 'Three'], 1],
+  ['the filmed one goes', 'One', '', ['Two', 'Three'], 0],
+])('keeps apart what was filmed when %s', async (_, before, after, topics, runtimeTopicCursor) => {
+  const { user, called } = room(server(program()))
+  const name = before === 'One' ? 'Filmed already, one per line' : 'Topics, one per line'
+  const text = (await field(name)) as HTMLTextAreaElement
+  expect(await field('Topics, one per line')).toHaveValue('Two\nThree')
+  await user.click(text)
+  text.setSelectionRange(0, before.length)
+  await user.keyboard(after || '{Backspace}')
+  await user.click(await button('Save changes'))
+  expect(called('saveContentProgram').map(({ input }) => input)).toMatchObject([
+    { document: { topics }, runtimeTopicCursor },
+  ])
+})
+
 test('activates nothing when the edits are refused, and keeps them', async () => {
   const { user, called } = room(
     server(program(), {
