@@ -246,7 +246,11 @@ it('tries a password that Gmail refused no more before the founder checks it', a
   expect((await made.at.founder.getCxConnection({ ...own, source: 'gmail' }))?.sync.lastError).toContain(
     'refused',
   )
+  expect(await made.at.founder.listTroubles(own)).toMatchObject([
+    { title: 'Gmail no longer lets Quorvane in', route: '/settings/integrations?open=gmail' },
+  ])
   await made.at.founder.checkGmailConnection({ workspaceId: made.workspaceId })
+  expect(await made.at.founder.listTroubles(own)).toEqual([])
   expect(await sync()).toMatchObject({ imported: 1 })
 })
 

@@ -48,6 +48,8 @@ export function findConnection(
   return found
 }
 
+export const checkOf = (row: ConnectionRow) => JSON.parse(row.last_check) as Check
+
 export const secretOf = ({ serverKey }: Means, { id, secret }: ConnectionRow) =>
   secret && unseal(serverKey, id, secret)
 

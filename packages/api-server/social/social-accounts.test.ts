@@ -73,13 +73,16 @@ it('connects beside a TikTok account that its network refuses, and tells how the
 })
 
 it('notices by itself that a network signed an account out', async () => {
-  const { state } = await connected()
+  const { own, state } = await connected()
   zernio.accounts.accounts[0]!.isActive = false
   await checkConnections(at.services)
   expect((await state()).accounts[0]?.status).toBe('active')
   ahead = 2 * 60 * 60 * 1000
   await checkConnections(at.services)
   expect((await state()).accounts[0]?.status).toBe('disconnected')
+  expect(await at.founder.listTroubles(own)).toMatchObject([
+    { title: expect.stringContaining('signed'), route: '/settings/integrations?open=zernio' },
+  ])
   zernio.accounts.accounts[0]!.isActive = true
 })
 

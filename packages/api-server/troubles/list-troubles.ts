@@ -4,6 +4,8 @@ import { caseTroubles } from '../cases/case-troubles.ts'
 import { filmTroubles } from '../creative/shut-out.ts'
 import { unconfirmedActions } from '../decisions/unconfirmed-actions.ts'
 import { failedDesigns } from '../designs/failed-designs.ts'
+import { connectionTroubles } from '../integrations/connection-troubles.ts'
+import { accountTroubles } from '../social/account-troubles.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import type { Trouble } from './records.ts'
@@ -14,6 +16,8 @@ import type { Trouble } from './records.ts'
  */
 const TROUBLES: ((store: Store, workspaceId: string) => Trouble[])[] = [
   adTroubles,
+  connectionTroubles,
+  accountTroubles,
   filmTroubles,
   unconfirmedActions,
   restingTroubles,
@@ -22,6 +26,9 @@ const TROUBLES: ((store: Store, workspaceId: string) => Trouble[])[] = [
   failedAgents,
 ]
 
-export const listTroubles = inWorkspace.query(({ ctx: { store, workspace } }): Trouble[] =>
-  TROUBLES.flatMap(troublesOf => troublesOf(store, workspace.id)),
+export const troublesIn = (store: Store, workspaceId: string): Trouble[] =>
+  TROUBLES.flatMap(troublesOf => troublesOf(store, workspaceId))
+
+export const listTroubles = inWorkspace.query(({ ctx: { store, workspace } }) =>
+  troublesIn(store, workspace.id),
 )

@@ -9,6 +9,7 @@ import { IS_OBSERVATION, observationOf } from '../../observations/observation.ts
 import { standingOf } from '../../observations/standing.ts'
 import type { Store } from '../../store/store.ts'
 import { localTime } from '../../text.ts'
+import { troublesIn } from '../../troubles/list-troubles.ts'
 import type { GivenSource } from '../../turns/given/given-source.ts'
 import { type AutomationRow, configOf } from '../automation.ts'
 import { waitingDecisions } from './waiting-decisions.ts'
@@ -37,6 +38,10 @@ export const companySituation: GivenSource = (store, { workspace_id }) => {
     list(
       'Waiting for the founder, who finds it all under Decisions',
       waitingDecisions(store, workspace_id, clock),
+    ),
+    list(
+      'What stands still until it is mended, which the founder finds under Home',
+      troublesIn(store, workspace_id).map(({ title, detail, route }) => `[${title}](${route}): ${detail}`),
     ),
     list(
       'Initiatives and talks, the last changed first',
