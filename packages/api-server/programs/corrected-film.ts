@@ -5,39 +5,23 @@ import { restate } from '../decisions/propose.ts'
 import { notify } from '../notifications/notify.ts'
 import { type PostRow, postRecord } from '../social/post.ts'
 import type { Store, Touch } from '../store/store.ts'
+import { type Post, postOfSlot, postsOfFilm } from './posts-of-film.ts'
 import type { Slot } from './slot.ts'
 
-type Post = ActionRow & { post_id: string }
-
-/** Those that gave way to another one, or were turned down, post nothing any more. */
-export const postsOfFilm = (store: Store, workspaceId: string, mediaId: string) =>
-  store.all<Post>(
-    `SELECT a.*, p.id AS post_id FROM social_posts p JOIN actions a ON a.id = p.action_id
-     WHERE p.workspace_id = ? AND a.status NOT IN ('Superseded', 'Rejected')
-       AND EXISTS (SELECT 1 FROM json_each(a.payload, '$.intent.media') m WHERE m.value ->> 'mediaId' = ?)
-     ORDER BY p.rowid`,
-    workspaceId,
-    mediaId,
-  )
+type Film = { mediaId: string; title: string }
 
 const payloadOf = ({ payload }: ActionRow) => publishPostAction.payload.parse(JSON.parse(payload))
 
 /** Brings posts of the earlier film in line with the corrected one. False where the programme has yet to post it. */
-export function followCorrection(
-  store: Store,
-  touch: Touch,
-  slot: Slot,
-  film: { mediaId: string; title: string },
-): boolean {
+export function followCorrection(store: Store, touch: Touch, slot: Slot, film: Film): boolean {
   const { workspace_id: workspaceId, film_id: earlier } = slot
   if (!earlier || earlier === film.mediaId) return false
-  const posts = postsOfFilm(store, workspaceId, earlier)
   /** The programme words its own post anew. */
   const isProgrammes = (post: Post) =>
     post.post_id === slot.post_id && post.status === 'Pending' && payloadOf(post).reason !== null
-  for (const post of posts) {
-    if (post.status !== 'Pending') warn(store, touch, post, film.title)
-    else if (!isProgrammes(post)) {
+  const posts = postsOfFilm(store, workspaceId, earlier)
+  for (const post of posts)
+    if (post.status === 'Pending' && !isProgrammes(post)) {
       const { intent, ...payload } = payloadOf(post)
       const media = intent.media.map(one =>
         one.mediaId === earlier ? { ...one, mediaId: film.mediaId } : one,
@@ -45,16 +29,30 @@ export function followCorrection(
       restate(store, touch, post, { ...payload, intent: { ...intent, media } })
       touch({ workspaceId, entity: 'social', id: post.post_id })
     }
-  }
-  const taken = posts.find(({ post_id }) => post_id === slot.post_id) ?? posts[0]
+  // Once approved it is the film's post for good, however often that is corrected.
+  const taken = postOfSlot(store, slot) ?? posts[0]
   if (!taken || isProgrammes(taken)) return false
+  settleSlot(store, touch, slot, film, { postId: taken.post_id })
+  return true
+}
+
+/** What the slot has of this film: its post, or why only the founder can write that. */
+export function settleSlot(
+  store: Store,
+  touch: Touch,
+  slot: Slot,
+  { mediaId, title }: Film,
+  { postId = null, refusal = null }: { postId?: string | null; refusal?: string | null },
+) {
+  if (slot.film_id && slot.film_id !== mediaId)
+    for (const post of postsOfFilm(store, slot.workspace_id, slot.film_id)) warn(store, touch, post, title)
   store.run(
-    'UPDATE program_slots SET post_id = ?, refusal = NULL, film_id = ? WHERE run_id = ?',
-    taken.post_id,
-    film.mediaId,
+    'UPDATE program_slots SET post_id = ?, refusal = ?, film_id = ? WHERE run_id = ?',
+    postId,
+    refusal,
+    mediaId,
     slot.run_id,
   )
-  return true
 }
 
 /** What was approved goes out exactly so, unless the founder takes it back in time. */

@@ -367,6 +367,56 @@ it('says so once when an approved post goes out with the film as it was', async 
   expect((await posts()).filter(({ status }) => status === 'awaiting_approval')).toEqual([])
 })
 
+it('says so once while the programme can’t ask the networks about its own post', async () => {
+  const { id } = await activated()
+  await pass(DAY)
+  const [run] = await runsOf(id)
+  const first = await finish(run!.id)
+  const friday = { kind: 'at' as const, at: new Date(clock + 4 * DAY).toISOString(), timezone: 'UTC' }
+  await decide(await wrote(first, friday), 'approve')
+  zernio.faults.push({ on: 'POST /v1/tools/validate', does: 503, times: 20 })
+  await corrected(run!.id)
+  for (let looks = 0; looks < 3; looks++) await proposeCuts(at.services)
+  zernio.faults.length = 0
+  const third = await corrected(run!.id)
+  const { items } = await at.founder.listNotifications({ workspaceId })
+  expect(items.filter(({ title }) => title.startsWith('Goes out with the earlier film'))).toHaveLength(1)
+  const waiting = (await posts()).filter(({ status }) => status === 'awaiting_approval')
+  expect(waiting).toMatchObject([{ intent: { media: [{ mediaId: third }] } }])
+})
+
+it('proposes a film no more once it was published, however often it is corrected', async () => {
+  const { id } = await activated()
+  await pass(DAY)
+  const [run] = await runsOf(id)
+  await finish(run!.id)
+  await decide((await posts())[0]!, 'approve')
+  for (let times = 0; times < 3; times++) await corrected(run!.id)
+  expect(await posts()).toHaveLength(1)
+})
+
+it.each([
+  ['gives way', 'there', ['li'], 0],
+  ['goes on waiting', 'only on one of its accounts', ['li', 'ig'], 1],
+])('%s once the founder posted the film in their own words %s', async (_, __, accounts, waiting) => {
+  const { id } = await activated(accounts)
+  await pass(DAY)
+  const [run] = await runsOf(id)
+  const written = await wrote(await finish(run!.id))
+  await proposeCuts(at.services)
+  const still = async () => (await posts()).filter(({ status }) => status === 'awaiting_approval')
+  expect(await still()).toHaveLength(2)
+  await decide(written, 'approve')
+  for (let looks = 0; looks < 2; looks++) {
+    clock += HOUR
+    await followPosts(at.services)
+  }
+  await proposeCuts(at.services)
+  expect(await still()).toHaveLength(waiting)
+  await corrected(run!.id)
+  expect(await still()).toHaveLength(waiting)
+})
+
 it('posts the corrected film in place of the one that waits or was turned down', async () => {
   const { id } = await activated()
   await pass(DAY)

@@ -8,16 +8,19 @@ import type { CreativeRun } from '../productions/records.ts'
 import { findRun } from '../productions/run.ts'
 import { runRecord } from '../productions/run-record.ts'
 import { Refusal } from '../refusal.ts'
+import type { PostPayload } from '../social/post.ts'
 import { checkWithNetworks, type PostDraft, proposePost, UnfitPost } from '../social/propose-post.ts'
 import { accountsState } from '../social/social-accounts.ts'
 import { usualSettings } from '../social/usual-settings.ts'
 import type { Store, Touch } from '../store/store.ts'
-import { followCorrection, postsOfFilm } from './corrected-film.ts'
+import { followCorrection, settleSlot } from './corrected-film.ts'
+import { postedAlready, postsOfFilm } from './posts-of-film.ts'
 import { editedOf, findProgram, type ProgramRow } from './program.ts'
 import type { Slot } from './slot.ts'
 
 export async function proposeCuts(services: Services) {
   const { store } = services
+  giveWay(store)
   const open = store.all<Slot>(
     `SELECT s.* FROM program_slots s JOIN creative_runs r ON r.id = s.run_id
        LEFT JOIN creative_renders c ON c.id = r.selected_render_id AND c.review_id IS NOT NULL
@@ -34,28 +37,41 @@ export async function proposeCuts(services: Services) {
   }
 }
 
+/** The founder posted the film in their own words: the programme's post would be a second one. */
+function giveWay(store: Store) {
+  const waiting = store.all<Slot>(
+    `SELECT s.* FROM program_slots s JOIN social_posts p ON p.id = s.post_id JOIN actions a ON a.id = p.action_id
+     WHERE a.status = 'Pending' AND a.payload ->> '$.reason' IS NOT NULL`,
+  )
+  for (const slot of waiting) {
+    const own = actionOf(store, slot)!
+    const { intent } = JSON.parse(own.payload) as PostPayload
+    const postId = postedAlready(store, slot, intent.media[0]!.mediaId, intent.destinations)
+    if (!postId) continue
+    store.write(touch => {
+      takeBack(store, touch, slot, own)
+      store.run('UPDATE program_slots SET post_id = ? WHERE run_id = ?', postId, slot.run_id)
+      touch({ workspaceId: slot.workspace_id, entity: 'social', id: slot.post_id! })
+    })
+  }
+}
+
 const chosenFilm = ({ renders, selectedRenderId }: CreativeRun) =>
   renders.find(({ id, status, reviewId }) => id === selectedRenderId && status === 'ready' && reviewId)
     ?.mediaId
 
 async function proposeCut(services: Services, slot: Slot, run: CreativeRun, mediaId: string) {
   const { store } = services
-  const { title } = run.brief
-  if (store.write(touch => followCorrection(store, touch, slot, { mediaId, title }))) return
+  const film = { mediaId, title: run.brief.title }
+  if (store.write(touch => followCorrection(store, touch, slot, film))) return
   const place = { workspaceId: slot.workspace_id, missionId: run.missionId }
   const former = actionOf(store, slot)
   const draft = draftOf(store, findProgram(store, slot.workspace_id, slot.program_id), run, mediaId)
-  const settle = (postId: string | null, refusal: string | null) =>
-    store.run(
-      'UPDATE program_slots SET post_id = ?, refusal = ?, film_id = ? WHERE run_id = ?',
-      postId,
-      refusal,
-      mediaId,
-      slot.run_id,
-    )
-  /** The founder may have written it themselves, unless one beside theirs waits already. */
+  /** The founder may have written it themselves; where one beside theirs waits already, only what was posted counts. */
   const foundersPost = () =>
-    former?.status === 'Pending' ? undefined : postsOfFilm(store, slot.workspace_id, mediaId)[0]?.post_id
+    former?.status === 'Pending'
+      ? postedAlready(store, slot, mediaId, draft.destinations)
+      : postsOfFilm(store, slot.workspace_id, mediaId)[0]?.post_id
   let isChecked = false
   try {
     if (!foundersPost()) await checkWithNetworks(services, slot.workspace_id, draft)
@@ -64,16 +80,17 @@ async function proposeCut(services: Services, slot: Slot, run: CreativeRun, medi
       // Approved while the networks were asked, the former film goes out.
       if (former && !takeBack(store, touch, slot, former)) return
       // Also while the networks were asked.
-      settle(foundersPost() ?? proposePost(services, touch, place, draft), null)
+      const postId = foundersPost() ?? proposePost(services, touch, place, draft)
+      settleSlot(store, touch, slot, film, { postId })
     })
   } catch (cause) {
     if (!isNo(cause, isChecked)) throw cause
     store.write(touch => {
       if (former && !takeBack(store, touch, slot, former)) return
-      settle(null, cause.message)
+      settleSlot(store, touch, slot, film, { refusal: cause.message })
       notify(store, touch, slot.workspace_id, {
         kind: 'media_finished',
-        title: `Ready to post: ${title}`,
+        title: `Ready to post: ${film.title}`,
         body: `It waits for you to write the post. ${cause.message}`,
         route: `/growth/posts/new?runId=${run.id}`,
       })

@@ -1,0 +1,41 @@
+// Who else posts a film of a series: the founder may have written for it, too.
+import type { ActionRow } from '../decisions/action-row.ts'
+import { deliveriesOf, findPost } from '../social/post.ts'
+import type { Store } from '../store/store.ts'
+import type { Slot } from './slot.ts'
+
+export type Post = ActionRow & { post_id: string }
+
+/** Those that gave way to another one, or were turned down, post nothing any more. */
+const POSTS = `SELECT a.*, p.id AS post_id FROM social_posts p JOIN actions a ON a.id = p.action_id
+  WHERE a.status NOT IN ('Superseded', 'Rejected')`
+
+export const postOfSlot = (store: Store, { post_id }: Slot) =>
+  store.get<Post>(`${POSTS} AND p.id = ?`, post_id)
+
+export const postsOfFilm = (store: Store, workspaceId: string, mediaId: string) =>
+  store.all<Post>(
+    `${POSTS} AND p.workspace_id = ?
+       AND EXISTS (SELECT 1 FROM json_each(a.payload, '$.intent.media') m WHERE m.value ->> 'mediaId' = ?)
+     ORDER BY p.rowid`,
+    workspaceId,
+    mediaId,
+  )
+
+/** Another post than the slot's, once the film stands on all these accounts without that. */
+export function postedAlready(
+  store: Store,
+  { workspace_id: workspaceId, post_id }: Slot,
+  mediaId: string,
+  accounts: readonly { accountId: string }[],
+): string | undefined {
+  const others = postsOfFilm(store, workspaceId, mediaId).filter(post => post.post_id !== post_id)
+  const there = others.flatMap(post =>
+    deliveriesOf(findPost(store, workspaceId, post.post_id))
+      .filter(({ status }) => status === 'published')
+      .map(({ accountId }) => ({ accountId, postId: post.post_id })),
+  )
+  return accounts.every(({ accountId }) => there.some(one => one.accountId === accountId))
+    ? there[0]?.postId
+    : undefined
+}
