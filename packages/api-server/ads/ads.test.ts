@@ -313,6 +313,18 @@ it('counts what an ad really spends that could not be stopped', async () => {
   })
 })
 
+it('counts an ad that can’t be paused after its last day for as long as it runs', async () => {
+  await run(launch({ dailyBudgetCents: 1000 }))
+  today = '2026-04-11'
+  const { committedCents } = await at.founder.getAdCeiling(own)
+  zernio.faults.push({ on: 'PUT /v1/ads/ad-1/status', does: 500 })
+  await followAds(at.services)
+  expect([committedCents, (await at.founder.getAdCeiling(own)).committedCents]).toEqual([0, 20 * 1000])
+  zernio.faults.length = 0
+  await followAds(at.services)
+  expect((await at.founder.getAdCeiling(own)).committedCents).toBe(0)
+})
+
 it.each(['rejected', 'error'])('takes an ad for none whose network says “%s”', async status => {
   zernio.ads.changes = { status }
   expect((await run(launch())).dispatch).toMatchObject({

@@ -3,6 +3,7 @@ import {
   type AdCeiling,
   type AdDraft,
   ceilingRefusal,
+  DAY_MS,
   dayIn,
   lastDayOf,
   maxSpendThisMonth,
@@ -24,8 +25,13 @@ function committedBy(ad: Ad, changes: AdDraft[], spentToday: number, now: Date, 
   const mayRun = !IDLE.includes(ad.status) || changes.some(({ op }) => op === 'resume')
   if (!mayRun || !ad.endsAt) return 0
   const budgets = changes.flatMap(change => (change.op === 'budget' ? change.dailyBudgetCents : []))
-  return stillToSpend(Math.max(mostDailyCents(ad), ...budgets), ad.endsAt, spentToday, now, zone)
+  // One that couldn't be paused after its last day goes on until somebody stops it.
+  const runsOn = ad.status === 'mismatch' && ad.endsAt <= now.toISOString()
+  const endsAt = runsOn ? new Date(now.getTime() + LONGEST_MONTH_MS).toISOString() : ad.endsAt
+  return stillToSpend(Math.max(mostDailyCents(ad), ...budgets), endsAt, spentToday, now, zone)
 }
+
+const LONGEST_MONTH_MS = 31 * DAY_MS
 
 /** Today counts whole, less what it took already. What it took beyond the budget makes no later day cheaper. */
 const stillToSpend = (daily: number, endsAt: string, spentToday: number, now: Date, zone: string) =>

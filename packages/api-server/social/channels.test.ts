@@ -88,6 +88,9 @@ it.each([
   ['instagram', ['Instagram', 'Meta Ads'], 'Meta Ads'],
   ['instagram', ['Organic social', 'Paid social'], 'Paid social'],
   ['instagram', ['Meta Ads', 'Instagram ads'], 'Instagram ads'],
+  ['google', ['Paid social', 'Paid search'], 'Paid search'],
+  ['google', ['Paid social', 'Google Ads'], 'Google Ads'],
+  ['google', ['Paid social'], undefined],
   ['x', ['X', 'Meta Ads'], 'X'],
   ['x', ['Organic X', 'Newsletter'], undefined],
 ])('puts what ads on %s cost, among the channels %j, at %s', (platform, labels, channel) => {

@@ -105,7 +105,13 @@ async function read(
   }
 }
 
-const META = ['instagram', 'facebook']
+/** Paid channels are also named after who runs the network, or after all networks of its kind. */
+const ALSO_NAMED: Record<string, string[]> = {
+  instagram: ['meta', 'social'],
+  facebook: ['meta', 'social'],
+  google: ['search'],
+  openai: [],
+}
 
 /**
  * Each network's ads count once: with its paid channel, or with its only one where the company doesn't tell the two
@@ -118,10 +124,8 @@ export function byChannel(channels: ChannelResults['channels'], byPlatform: Map<
     const namedBy = (...words: string[]) =>
       channels.filter(channel => words.some(word => wordsOf(channel).has(word.toLowerCase())))
     const own = namedBy(...names)
-    // Paid channels are also named after who runs them, or after all networks together.
-    const paid = [...own, ...(META.includes(platform) ? namedBy('meta') : []), ...namedBy('social')].find(
-      isPaid,
-    )
+    const alike = (ALSO_NAMED[platform] ?? ['social']).flatMap(word => namedBy(word))
+    const paid = [...own, ...alike].find(isPaid)
     const channel = paid ?? own.find(one => !wordsOf(one).has('organic'))
     if (channel) spent[channel.key] = (spent[channel.key] ?? 0) + cents
   }
