@@ -1,10 +1,10 @@
 // Which letters make up a customer's case. Gmail groups them by their subject: in one thread there may be two customers
 // whose forms look alike, and one customer may go on in another thread. So each letter belongs where the letters do that it
 // names, on record or in the mailbox, and only one that names none is sorted by who wrote it.
-import { oneAddress } from '../integrations/gmail/email-address.ts'
+import { isSameAddress, oneAddress } from '../integrations/gmail/email-address.ts'
 import type { Letter } from '../integrations/gmail/letter.ts'
 import { readWords } from '../integrations/gmail/letter-words.ts'
-import { findLetters, inOrder } from '../integrations/gmail/letters.ts'
+import { findThreads, inOrder } from '../integrations/gmail/letters.ts'
 import type { Mailbox } from '../integrations/gmail/open-mailbox.ts'
 import type { SourceConversation, SourceMessage } from '../integrations/tool-server/support-tools.ts'
 import { type KnownTalk, type MailboxRecord, threadIn } from './mailbox-record.ts'
@@ -17,8 +17,6 @@ interface Talk {
   known?: KnownTalk
 }
 
-const isSame = (one: string, other: string) => oneAddress(one) === oneAddress(other)
-
 /** All customers' conversations that have letters in these threads, each whole. */
 export async function readTalks(
   mailbox: Mailbox,
@@ -30,7 +28,7 @@ export async function readTalks(
   let talks: Talk[] = []
   for (let wanted = [...threads]; wanted.length; ) {
     for (const thread of wanted) seen.add(thread)
-    const found = await findLetters(mailbox, { or: wanted.map(threadId => ({ threadId })) })
+    const found = await findThreads(mailbox, wanted)
     letters = inOrder([...letters, ...found])
     talks = talksOf(letters, record)
     wanted = [...new Set(talks.flatMap(({ known }) => known?.threads ?? []))].filter(id => !seen.has(id))
@@ -63,7 +61,7 @@ function talksOf(letters: Letter[], record: MailboxRecord): Talk[] {
     )
     const others = by === 'us' ? to : [from.address]
     const theirs =
-      here.find(talk => others.some(address => isSame(customerOf(talk), address))) ??
+      here.find(talk => others.some(address => isSameAddress(customerOf(talk), address))) ??
       here.find(talk => others.some(address => isAsked(talk, address)))
     // Whoever only had a say in another's talk may begin one of their own. Otherwise, what it answers was deleted.
     if (theirs || (by === 'person' && !answers.length)) return theirs
@@ -84,10 +82,10 @@ function talksOf(letters: Letter[], record: MailboxRecord): Talk[] {
 
 /** The company wrote to them there. */
 const isAsked = ({ letters }: Talk, address: string) =>
-  letters.some(({ by, to }) => by === 'us' && to.some(one => isSame(one, address)))
+  letters.some(({ by, to }) => by === 'us' && to.some(one => isSameAddress(one, address)))
 
 const hasWritten = ({ letters }: Talk, address: string) =>
-  letters.some(({ by, from }) => by !== 'us' && isSame(from.address, address))
+  letters.some(({ by, from }) => by !== 'us' && isSameAddress(from.address, address))
 
 /** Who asked. Once their first letter is deleted, only the record knows. */
 function customerOf({ known, letters }: Talk): string {
@@ -149,6 +147,6 @@ function writerOf(
     const isAside = to.length > 0 && to.every(address => asked.has(oneAddress(address)))
     return { author: 'support', ...(isAside && { writer: `Support to ${to.join(', ')}` }) }
   }
-  if (isSame(from.address, customer)) return { author: 'customer' }
+  if (isSameAddress(from.address, customer)) return { author: 'customer' }
   return { author: 'customer', writer: from.name ? `${from.name} (${from.address})` : from.address }
 }

@@ -2,7 +2,7 @@
 import { randomUUID } from 'node:crypto'
 import { dayIn, type SalesActivity, type SalesLead } from '@quorvane/operating-contracts'
 import { timezoneOf, todayOf } from '../account/clock.ts'
-import { oneAddress } from '../integrations/gmail/email-address.ts'
+import { isSameAddress } from '../integrations/gmail/email-address.ts'
 import type { Store } from '../store/store.ts'
 import { documentOf, findSalesRow, followUpDay, writeSalesRecord } from './sales-record.ts'
 
@@ -19,10 +19,11 @@ export interface Said {
 
 const BEFORE_REPLY = ['found', 'qualified', 'contacted']
 
-/** They answer from another address than the one that they were written to at. */
+/** They write from another address than the one that messages go to. */
 export interface Moved {
-  from: string
   to: string
+  /** Where the last letter to them went; null where they are back at an address that was known before. */
+  from: string | null
 }
 
 /** What was said, the oldest first. */
@@ -43,13 +44,18 @@ export function keepSaid(
     const isActive = lead.status === 'active'
     const isFirst = isActive && BEFORE_REPLY.includes(lead.stageId) && news.some(isReply)
     // What the founder typed since then stays.
-    const isMoved = moved !== null && oneAddress(lead.email) === oneAddress(moved.from)
+    const left = moved?.from ?? followedTo(lead)
+    const isMoved =
+      moved !== null &&
+      left !== null &&
+      isSameAddress(lead.email, left) &&
+      !isSameAddress(lead.email, moved.to)
     writeSalesRecord(store, touch, row, {
       ...lead,
       ...(isMoved && { email: moved.to }),
       activities: [
         ...news.reduce(withNews, lead.activities),
-        ...(isMoved ? [toldOf(moved, news.at(-1)!.at)] : []),
+        ...(isMoved ? [toldOf(moved, lead.email, news.at(-1)!.at)] : []),
       ],
       ...(isActive && { dueDate: dueAfter(store, workspaceId, lead, news) }),
       ...(isFirst && { stageId: 'replied', stageSince: store.now().toISOString() }),
@@ -71,12 +77,17 @@ function withNews(activities: SalesActivity[], one: Said): SalesActivity[] {
 
 const isReply = ({ kind }: Said) => kind === 'reply'
 
-const toldOf = ({ from, to }: Moved, at: string): SalesActivity => ({
+const toldOf = ({ from, to }: Moved, before: string, at: string): SalesActivity => ({
   id: randomUUID(),
   kind: 'stage',
-  text: `Answered from ${to}. Messages go there now${from && `, and no longer to ${from}`}.`,
+  text: `Answered from ${to}. Messages go there now${before && `, and no longer to ${before}`}.`,
   at,
+  followedTo: from === null ? null : to,
 })
+
+/** The address that nobody typed: messages go there since somebody answered from it, perhaps a colleague of the lead. */
+const followedTo = ({ activities }: SalesLead) =>
+  (activities.findLast(one => one.followedTo !== undefined)?.followedTo ?? null) as string | null
 
 /** A reply needs the founder today, until it is answered. Any other message settles only what was due by then. */
 function dueAfter(store: Store, workspaceId: string, { dueDate, activities }: SalesLead, news: Said[]) {

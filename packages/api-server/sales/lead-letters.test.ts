@@ -193,11 +193,49 @@ it('hears somebody else who answers for a lead, and goes on writing to the lead'
   expect(await read(ann.id)).toMatchObject({ email: 'ann@club.example' })
 })
 
-it('hears a founder who tries it out with their own address', async () => {
+it('writes to a colleague who answers for a lead only until the lead writes again', async () => {
+  const ann = await lead('Ann', 'ann@club.example')
+  const eve = comes('eve@club.example', 'Ann is ill. Tuesday?', { answers: ann.letter })
+  await sync()
+  expect(await read(ann.id)).toMatchObject({ email: 'eve@club.example' })
+  const back = comes('ann@club.example', 'I am back', { answers: eve })
+  await sync()
+  expect(await read(ann.id)).toMatchObject({ email: 'ann@club.example' })
+  comes('eve@club.example', 'Good luck!', { answers: back })
+  await sync()
+  expect(await read(ann.id)).toMatchObject({ email: 'ann@club.example' })
+  const { revision, ...document } = await read(ann.id)
+  const typed = { ...document, revision, email: 'eve@club.example' }
+  await at.founder.saveSalesRecord({ ...own, recordId: ann.id, expectedRevision: revision, document: typed })
+  comes('ann@club.example', 'Eve does this now', { answers: back })
+  await sync()
+  expect(await read(ann.id)).toMatchObject({ email: 'eve@club.example' })
+  expect(await heard(ann.id)).toHaveLength(4)
+})
+
+it('names no letter of the former contact to a new one', async () => {
+  const ann = await lead('Ann', 'ann@club.example')
+  const yes = comes('ann@club.example', 'Ask Bob', { answers: ann.letter })
+  await sync()
+  await writes(ann.id, 'Thanks')
+  expect(mailbox.sent.at(-1)).toMatchObject({ answers: yes.head['message-id'] })
+  const { revision, ...document } = await read(ann.id)
+  const bobs = { ...document, revision, email: 'bob@club.example' }
+  await at.founder.saveSalesRecord({ ...own, recordId: ann.id, expectedRevision: revision, document: bobs })
+  const first = await writes(ann.id, 'Hi Bob')
+  expect(mailbox.sent.at(-1)).toMatchObject({ to: ['bob@club.example'], answers: undefined })
+  await writes(ann.id, 'Did you get this?')
+  expect(mailbox.sent.at(-1)).toMatchObject({ answers: first.head['message-id'] })
+})
+
+it('hears a founder who tries it out with their own address, and reads no other letter for it', async () => {
   const ada = await lead('Ada', ADA)
   comes(ADA, 'It works', { answers: ada.letter })
+  comes('per@example.com', 'Somebody else’s')
+  mailbox.commands.length = 0
   await sync()
   expect(await heard(ada.id)).toEqual(['reply: It works'])
+  expect(mailbox.commands.filter(one => /FETCH \S*3/.test(one))).toEqual([])
 })
 
 it('asks for many leads at once, and keeps what it read beside a letter that fails', async () => {

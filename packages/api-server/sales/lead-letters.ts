@@ -1,16 +1,15 @@
 // What leads wrote to the founder's mailbox, and what they were answered there, be it in Gmail itself or in a case.
 import { DAY_MS } from '@quorvane/operating-contracts'
+import { isSameAddress } from '../integrations/gmail/email-address.ts'
 import type { Letter } from '../integrations/gmail/letter.ts'
 import { readWords } from '../integrations/gmail/letter-words.ts'
-import { findLetters, inOrder } from '../integrations/gmail/letters.ts'
+import { findLetters, findThreads, inOrder, MOST_TERMS } from '../integrations/gmail/letters.ts'
 import { type Mailbox, withMailbox } from '../integrations/gmail/open-mailbox.ts'
 import type { Means } from '../means.ts'
 import { Refusal } from '../refusal.ts'
 import type { Said } from './keep-said.ts'
 import { type Correspondent, type SortedLetters, sortLetters } from './letter-owner.ts'
 
-/** Mail servers take only so long a question. */
-const MOST_TERMS = 60
 /** The next look goes on with the others. */
 const MOST_LETTERS = 100
 
@@ -19,7 +18,7 @@ interface Wanted {
   leads: readonly Correspondent[]
   /** Those who are asked for. */
   ids: readonly string[]
-  keep(leadId: string, said: Said[], newAddress: string | null): void
+  keep(leadId: string, said: Said[], address: string | null): void
 }
 
 /** Keeps what it finds of each lead at once: what can't be read of one is told in the end, and holds up no other. */
@@ -40,10 +39,17 @@ export const readLeadLetters = (services: Means, workspaceId: string, { leads, i
             ({ letter }) => letter.id.startsWith('<') && !known.includes(letter.id) && letter.at > sentAt[0]!,
           )
         const said = saidIn(mailbox, news.slice(0, MOST_LETTERS))
-        await trying(said.then(said => keep(id, said, sorted.newAddressOf(id))))
+        await trying(said.then(said => keep(id, said, sorted.addressOf(id))))
       }
     }
-    const asked = leads.filter(lead => ids.includes(lead.id) && termsOf(lead).length)
+    const asked = leads
+      .filter(({ id }) => ids.includes(id))
+      // Whoever tries this out writes to themselves, and all letters in the mailbox went to it or came from it.
+      .map(lead => ({
+        ...lead,
+        addresses: lead.addresses.filter(one => !isSameAddress(one, mailbox.address)),
+      }))
+      .filter(lead => termsOf(lead).length)
     for (const some of inParts(asked)) await trying(readOf(some))
     if (faults[0]) throw faults[0]
   })
@@ -73,10 +79,11 @@ async function lettersWith(mailbox: Mailbox, leads: readonly Correspondent[]): P
   // The server knows days only, in a time zone of its own.
   const since = new Date(first - DAY_MS)
   const theirs = await findLetters(mailbox, { or: leads.flatMap(termsOf), since })
-  const threads = [...new Set(theirs.map(({ thread }) => thread))]
-  const around = threads.length
-    ? await findLetters(mailbox, { or: threads.map(threadId => ({ threadId })), since })
-    : []
+  const around = await findThreads(
+    mailbox,
+    theirs.map(({ thread }) => thread),
+    since,
+  )
   return inOrder([...new Map([...theirs, ...around].map(letter => [letter.id, letter])).values()])
 }
 

@@ -1,7 +1,7 @@
 // Whose letter each one is. Several leads may share an address, a lead may answer from another one, and Gmail puts letters
 // to different people into one thread. So a letter is its writer's, by the address that they have alone; else it belongs
 // where the letter does that it answers.
-import { oneAddress } from '../integrations/gmail/email-address.ts'
+import { isSameAddress, oneAddress } from '../integrations/gmail/email-address.ts'
 import type { Letter } from '../integrations/gmail/letter.ts'
 
 export interface Correspondent {
@@ -18,9 +18,11 @@ export interface Correspondent {
 
 export interface SortedLetters {
   of(leadId: string): { letter: Letter; isOurs: boolean }[]
-  /** From which they answer now, where it was unknown. */
-  newAddressOf(leadId: string): string | null
+  /** From which they wrote last, where it is theirs alone. */
+  addressOf(leadId: string): string | null
 }
+
+const CONFIRMED_WITHIN_MS = 5 * 60 * 1000
 
 /** Takes the letters in their order, the oldest first. */
 export function sortLetters(
@@ -45,12 +47,22 @@ export function sortLetters(
 
   // A colleague can be a lead too, and so can the founder, as when somebody tries this out.
   const isOurs = ({ by, from, to }: Letter) =>
-    by === 'us' && !(leadsAt(from.address).length && to.some(one => isSame(one, own)))
+    by === 'us' && !(leadsAt(from.address).length && to.some(one => isSameAddress(one, own)))
+
+  /** Nothing but people answers what a lead was written; only a help desk also confirms a first letter, at once. */
+  function isPersons({ by, through, at, answers }: Letter): boolean {
+    if (by !== 'machine') return true
+    const answered = answers.find(id => owners.get(id))
+    if (!through || !answered) return false
+    const asked = seen.get(answered)
+    const isFirst = asked?.answers.length === 0
+    return through === 'group' || !isFirst || Date.parse(at) - Date.parse(asked.at) > CONFIRMED_WITHIN_MS
+  }
 
   function ownerOf(letter: Letter): string | null {
-    const { by, from, to, at, thread, answers } = letter
-    if (by === 'machine') return null
-    const theirs = (isOurs(letter) ? to : [from.address])
+    const { from, writer, to, at, thread, answers } = letter
+    if (!isPersons(letter)) return null
+    const theirs = (isOurs(letter) ? to : [from.address, writer])
       .flatMap(leadsAt)
       .filter(({ sentAt: [first] }) => first && first < at)
     const before = answers.find(id => owners.has(id)) ?? ''
@@ -59,7 +71,7 @@ export function sortLetters(
     if (isOurs(letter)) {
       // Somebody else in the lead's thread may be asked something.
       const writer = seen.get(before)?.from.address
-      return (writer && to.some(one => isSame(one, writer)) && answered) || null
+      return (writer && to.some(one => isSameAddress(one, writer)) && answered) || null
     }
     if (answered !== undefined) return answered
     const here = new Set(
@@ -80,7 +92,8 @@ export function sortLetters(
       // Whoever got letters beside the lead is somebody else.
       const isNew = isAnswer && !leadsAt(from.address).length && !writtenTo.has(oneAddress(from.address))
       if (isNew) learn(from.address, lead)
-      const isTheirs = isNew || isSame(from.address, addresses.get(lead.id) ?? '')
+      const [known, ...others] = leadsAt(from.address)
+      const isTheirs = isNew || (known === lead && !others.length)
       addresses.set(lead.id, isTheirs ? from.address : null)
     }
     if (isOurs(letter)) for (const one of to) writtenTo.add(oneAddress(one))
@@ -89,11 +102,9 @@ export function sortLetters(
   }
   return {
     of: leadId => placed.get(leadId) ?? [],
-    newAddressOf: leadId => addresses.get(leadId) ?? null,
+    addressOf: leadId => addresses.get(leadId) ?? null,
   }
 }
-
-const isSame = (one: string, other: string) => oneAddress(one) === oneAddress(other)
 
 /** By then. */
 const lastWrittenTo = (leads: Correspondent[], at: string): Correspondent =>

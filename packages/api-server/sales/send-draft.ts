@@ -17,6 +17,7 @@ import { requireCurrent, seenRevision } from '../store/current.ts'
 import { answered, once, requestId } from '../store/once.ts'
 import { idOf } from '../store/record-id.ts'
 import { inWorkspace } from '../trpc.ts'
+import { lastLetter } from './correspondence.ts'
 import { channelTo } from './lead-channels.ts'
 import { type Letter, marked, placeOf } from './lead-messenger.ts'
 import type { SalesRecord } from './records.ts'
@@ -34,14 +35,11 @@ export const sendSalesDraftEmail = inWorkspace
     const record = await sendDraft(ctx, 'sendSalesDraftEmail', input, input, (lead, { subject, text }) => {
       if (!emailAddress.safeParse(lead.email).success)
         throw new Refusal('BAD_REQUEST', 'Add an email address to send.')
-      const before = lead.activities.findLast(
-        one => one.kind !== 'draft' && !one.platform && typeof one.messageId === 'string',
-      )
       return {
         to: lead.email,
         subject: subject ?? '',
         text,
-        answers: (before?.messageId as string | undefined) ?? null,
+        answers: lastLetter(ctx.store, ctx.workspace.id, input.recordId, lead),
         messageId: newMessageId(mailboxAccess(ctx, ctx.workspace.id).user),
       }
     })

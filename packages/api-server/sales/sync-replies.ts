@@ -1,10 +1,12 @@
-import { leadMessageAction, type SalesLead } from '@quorvane/operating-contracts'
+import type { SalesLead } from '@quorvane/operating-contracts'
 import { z } from 'zod'
+import { isSameAddress } from '../integrations/gmail/email-address.ts'
 import { gmailConnections } from '../integrations/gmail-connection.ts'
 import { publishingOf } from '../social/publishing.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
+import { heardFrom, lettersFromHere } from './correspondence.ts'
 import { firstMessage, keepSaid, messageIdsOf } from './keep-said.ts'
 import type { Correspondent } from './letter-owner.ts'
 import { readTalks } from './network-replies.ts'
@@ -30,8 +32,15 @@ export const syncSalesReplies = inWorkspace
       leads: written,
       ids,
       keep(id, said, address) {
-        const { lastTo } = written.find(one => one.id === id)!
-        keepSaid(store, workspace.id, id, said, address ? { from: lastTo, to: address } : null)
+        const { lastTo, addresses, heardFrom } = written.find(one => one.id === id)!
+        const isKnown = [...addresses, ...heardFrom].some(one => isSameAddress(one, address ?? ''))
+        keepSaid(
+          store,
+          workspace.id,
+          id,
+          said,
+          address ? { to: address, from: isKnown ? null : lastTo } : null,
+        )
       },
     })
   })
@@ -41,6 +50,8 @@ interface WrittenTo extends Correspondent {
   isOpen: boolean
   /** Where the last letter to them went. */
   lastTo: string
+  /** Also those of others who answered for them. */
+  heardFrom: string[]
 }
 
 /** All leads that were ever written to from here. */
@@ -59,16 +70,7 @@ function writtenTo(store: Store, workspaceId: string): WrittenTo[] {
       sentAt: sent.map(({ at }) => at).sort(),
       isOpen: !lead.archived && lead.status === 'active',
       lastTo: own.at(-1)?.to ?? lead.email,
+      heardFrom: heardFrom(lead),
     }
   })
 }
-
-/** Also those of which nobody knows yet whether they went out. */
-const lettersFromHere = (store: Store, workspaceId: string) =>
-  store.all<{ leadId: string; messageId: string; to: string }>(
-    `SELECT payload ->> '$.leadId' AS leadId, payload ->> '$.letter.messageId' AS messageId,
-       payload ->> '$.letter.to' AS "to"
-     FROM actions WHERE workspace_id = ? AND type = ? AND status != 'Failed' AND payload ->> '$.letter.messageId' IS NOT NULL ORDER BY rowid`,
-    workspaceId,
-    leadMessageAction.type,
-  )

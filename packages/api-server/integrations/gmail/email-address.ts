@@ -12,3 +12,5 @@ export function oneAddress(address: string): string {
   const [name = ''] = written.slice(0, written.lastIndexOf('@')).split('+')
   return `${name.replaceAll('.', '')}@gmail.com`
 }
+
+export const isSameAddress = (one: string, other: string) => oneAddress(one) === oneAddress(other)

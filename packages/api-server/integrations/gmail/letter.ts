@@ -3,7 +3,7 @@
 // group as their writer.
 import type { FetchMessageObject, MessageStructureObject } from 'imapflow'
 import { withSigns } from '../../windows-signs.ts'
-import { domainOf, isEverybodys, oneAddress } from './email-address.ts'
+import { domainOf, isEverybodys, isSameAddress } from './email-address.ts'
 
 export interface Person {
   /** Where answers reach them. */
@@ -21,7 +21,11 @@ export interface Letter {
   subject: string
   /** The founder or a colleague, somebody else, or a machine that asks for nothing. */
   by: 'us' | 'person' | 'machine'
+  /** Of a machine's: how a person may have written it all the same. Help desks and groups mark all letters so. */
+  through: 'desk' | 'group' | null
   from: Person
+  /** Who sent it, wherever they want answers. */
+  writer: string
   /** Everybody who got it, as far as it says. */
   to: string[]
   /** The letters that it goes on from, the latest first. */
@@ -59,13 +63,16 @@ export function letterFrom(row: FetchMessageObject, folder: string, own: string)
   const { envelope = {}, uid } = row
   const told = { row, own, answers: answersOf(row) }
   const isBounce = reportOf(row) === 'delivery-status' || BOUNCER.test(envelope.from?.[0]?.address ?? '')
+  const mark = isBounce ? 'program' : markOf(told)
   return {
     id: envelope.messageId || row.emailId || String(uid),
     thread: row.threadId ?? '',
     at: new Date(row.internalDate ?? 0).toISOString(),
     subject: withSigns(envelope.subject ?? ''),
-    by: isBounce || isAutomatic(told) ? 'machine' : isOurs(told) ? 'us' : 'person',
+    by: mark ? 'machine' : isOurs(told) ? 'us' : 'person',
+    through: mark === 'program' || isOurs(told) ? null : mark,
     from: correspondentOf(told),
+    writer: writerOf(told).address,
     to: addressesOf([...(envelope.to ?? []), ...(envelope.cc ?? [])]),
     answers: told.answers,
     isBounce,
@@ -101,7 +108,7 @@ function answersOf(row: FetchMessageObject): string[] {
 const companyOf = (own: string) => (isEverybodys(own) ? null : domainOf(own))
 
 const isCompanys = (address: string, own: string) =>
-  oneAddress(address) === oneAddress(own) || domainOf(address) === companyOf(own)
+  isSameAddress(address, own) || domainOf(address) === companyOf(own)
 
 /** It came through a group of the company's own. */
 function isThroughGroup({ row, own }: Told): boolean {
@@ -121,7 +128,7 @@ function correspondentOf(told: Told): Person {
   const writer = writerOf(told)
   const replies = told.row.envelope?.replyTo ?? []
   const wanted = replies.find(({ address }) => address && !isCompanys(address, told.own))
-  if (!wanted?.address || oneAddress(wanted.address) === oneAddress(writer.address)) return writer
+  if (!wanted?.address || isSameAddress(wanted.address, writer.address)) return writer
   return { address: wanted.address.toLowerCase(), name: withSigns(wanted.name ?? '') || writer.name }
 }
 
@@ -146,18 +153,23 @@ const OF_THE_GROUP = /googlegroups\.com|groups\.google\.com/i
 const reportOf = ({ bodyStructure }: FetchMessageObject) =>
   bodyStructure?.type === 'multipart/report' ? (bodyStructure.parameters?.['report-type'] ?? '') : null
 
-function isAutomatic(told: Told): boolean {
+/** As Outlook begins the subject of an absence note, in each language. */
+const ABSENCE = /^[^:：]*(auto|otomat|автомат|αυτόματ|自动|自動|자동|אוטומט|تلقائي)[^:：]*[:：]/i
+
+/** How it says that no person wrote it: a program did by itself, or it was sent as help desks or as groups send. */
+function markOf(told: Told): 'program' | 'desk' | 'group' | null {
   const { row } = told
-  if (reportOf(row) !== null || linesOf(row, 'x-autoreply').length) return true
-  if (MACHINE.test(correspondentOf(told).address.replace(/[._]/g, '-'))) return true
-  if (linesOf(row, 'auto-submitted').some(how => !/^no\b/i.test(how))) return true
-  const isGroups = isThroughGroup(told)
-  return (
-    linesOf(row, 'precedence').some(how =>
-      (isGroups ? /^(bulk|junk|auto)/i : /^(bulk|list|junk|auto)/i).test(how),
-    ) ||
+  const says = (name: string, how: RegExp) => linesOf(row, name).some(line => how.test(line))
+  if (reportOf(row) !== null || linesOf(row, 'x-autoreply').length) return 'program'
+  if (MACHINE.test(correspondentOf(told).address.replace(/[._]/g, '-'))) return 'program'
+  if (says('auto-submitted', /^(?!no\b|auto-generated\b)/i) || says('precedence', /^(junk|auto)/i))
+    return 'program'
+  if (says('auto-submitted', /^auto-generated\b/i) || says('precedence', /^bulk/i))
+    return ABSENCE.test(row.envelope?.subject ?? '') ? 'program' : 'desk'
+  const isOwnGroups = isThroughGroup(told)
+  const isGroups =
+    (!isOwnGroups && (says('precedence', /^list/i) || linesOf(row, 'list-id').length > 0)) ||
     // What a group brings may be a newsletter all the same.
-    linesOf(row, 'list-unsubscribe').some(way => !(isGroups && OF_THE_GROUP.test(way))) ||
-    (!isGroups && linesOf(row, 'list-id').length > 0)
-  )
+    linesOf(row, 'list-unsubscribe').some(way => !(isOwnGroups && OF_THE_GROUP.test(way)))
+  return isGroups ? 'group' : null
 }

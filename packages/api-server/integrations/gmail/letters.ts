@@ -4,6 +4,9 @@ import type { FetchMessageObject, FetchQueryObject, ImapFlow, SearchObject } fro
 import { HEAD, isDraft, type Letter, letterFrom } from './letter.ts'
 import type { Mailbox } from './open-mailbox.ts'
 
+/** Mail servers take only so long a question. */
+export const MOST_TERMS = 60
+
 /** All letters that match, without drafts, the oldest first. */
 export const findLetters = (mailbox: Mailbox, wanted: SearchObject): Promise<Letter[]> =>
   mailbox.read(async client => {
@@ -16,6 +19,19 @@ export const findLetters = (mailbox: Mailbox, wanted: SearchObject): Promise<Let
     }
     return inOrder([...letters.values()])
   })
+
+/** All letters in these threads, the oldest first. */
+export async function findThreads(
+  mailbox: Mailbox,
+  threads: Iterable<string>,
+  since?: Date,
+): Promise<Letter[]> {
+  const wanted = [...new Set(threads)].map(threadId => ({ threadId }))
+  const found: Letter[] = []
+  while (wanted.length)
+    found.push(...(await findLetters(mailbox, { or: wanted.splice(0, MOST_TERMS), ...(since && { since }) })))
+  return inOrder(found)
+}
 
 export const inOrder = (letters: Letter[]) =>
   letters.toSorted(

@@ -1,0 +1,34 @@
+// Where letters to leads went, and from where they answered.
+import { leadMessageAction, type SalesLead } from '@quorvane/operating-contracts'
+import { isSameAddress } from '../integrations/gmail/email-address.ts'
+import type { Store } from '../store/store.ts'
+
+/** Also those of which nobody knows yet whether they went out. */
+export const lettersFromHere = (store: Store, workspaceId: string) =>
+  store.all<{ leadId: string; messageId: string; to: string }>(
+    `SELECT payload ->> '$.leadId' AS leadId, payload ->> '$.letter.messageId' AS messageId,
+       payload ->> '$.letter.to' AS "to"
+     FROM actions WHERE workspace_id = ? AND type = ? AND status != 'Failed' AND payload ->> '$.letter.messageId' IS NOT NULL ORDER BY rowid`,
+    workspaceId,
+    leadMessageAction.type,
+  )
+
+/** Also others who answered for them. */
+export const heardFrom = ({ activities }: SalesLead) =>
+  activities.flatMap(({ from }) => (typeof from === 'string' ? from : []))
+
+/** The letter that the next one goes on from: none for the first to a new contact, who knows nothing of the others. */
+export function lastLetter(
+  store: Store,
+  workspaceId: string,
+  leadId: string,
+  lead: SalesLead,
+): string | null {
+  const sent = lettersFromHere(store, workspaceId).filter(one => one.leadId === leadId)
+  const reached = [...sent.map(({ to }) => to), ...heardFrom(lead)]
+  if (reached.length && !reached.some(address => isSameAddress(address, lead.email))) return null
+  const last = lead.activities.findLast(
+    one => one.kind !== 'draft' && !one.platform && typeof one.messageId === 'string',
+  )
+  return (last?.messageId as string | undefined) ?? null
+}
