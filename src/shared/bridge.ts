@@ -85,6 +85,8 @@ export const BRIDGE = {
     readPage: invoke<[projectId: string, pageId: string], string>(),
     watchProject: invoke<[projectId: string], void>(),
     unwatchProject: invoke<[projectId: string], void>(),
+    /** Every project of the workspace, without opening any. */
+    projects: invoke<[workspaceSlug: string], ProjectSummary[]>('scope'),
     createProject: invoke<[name: string, workspaceSlug: string], ProjectSummary>(null, 'scope'),
     importDesign: invoke<[workspaceSlug: string], ImportResult>('scope'),
     addPage: invoke<[projectId: string, name: string], { ok: true; pageId: string } | Refused>(),

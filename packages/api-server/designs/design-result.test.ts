@@ -20,7 +20,7 @@ async function designed(handoff: Record<string, unknown>) {
     executionId: jobId,
     result: { success: true, projectId: 'set-1', summary: 'x', handoff: { checkpoint: 2, ...handoff } },
   })
-  return { workspaceSlug: at.workspaceSlug, jobId }
+  return { workspaceSlug: at.workspaceSlug, jobId, sessionId }
 }
 
 const webp = (screenId: string, dataBase64: string) => ({ screenId, mimeType: 'image/webp', dataBase64 })
@@ -58,10 +58,16 @@ it('lists the newest design first on the board', async () => {
 })
 
 it('lists the newest result of each initiative', async () => {
-  const { jobId } = await designed({})
+  const { jobId, sessionId } = await designed({})
   const designs = await at.founder.listWorkspaceDesigns({ workspaceSlug: at.workspaceSlug })
   expect(designs).toHaveLength(3)
-  expect(designs[0]).toEqual({ jobId, title: 'Board', projectId: 'set-1', checkpoint: 2 })
+  expect(designs[0]).toEqual({
+    jobId,
+    title: 'Board',
+    projectId: 'set-1',
+    checkpoint: 2,
+    initiativeId: sessionId,
+  })
 })
 
 it('lets only the newest design of an initiative wait for the founder', async () => {

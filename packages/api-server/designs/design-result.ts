@@ -35,7 +35,9 @@ export const getInitiativeDesignSource = inDesign.query(({ ctx: { title, handoff
 /** Each initiative's newest result, for the founder who looks for a design on another machine. */
 export const listWorkspaceDesigns = inWorkspace.query(({ ctx }) =>
   ctx.store.all<WorkspaceDesign>(
-    `SELECT id AS jobId, title, project_id AS projectId, json_extract(result, '$.checkpoint') AS checkpoint
+    `SELECT id AS jobId, title, project_id AS projectId, json_extract(result, '$.checkpoint') AS checkpoint,
+       (SELECT i.id FROM conversations i WHERE i.id = mission_id
+         AND i.stage NOT IN ('Resolved', 'Abandoned')) AS initiativeId
      FROM design_jobs WHERE asked IN (
        SELECT max(asked) FROM design_jobs
        WHERE workspace_id = ? AND result IS NOT NULL AND project_id IS NOT NULL GROUP BY mission_id

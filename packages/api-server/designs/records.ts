@@ -18,6 +18,8 @@ export interface WorkspaceDesign {
   title: string
   projectId: string
   checkpoint: number
+  /** The initiative, unless it is closed. */
+  initiativeId: string | null
 }
 
 export interface InitiativeToDesign {

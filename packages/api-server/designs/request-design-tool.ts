@@ -8,7 +8,7 @@ import { nextPlace, replaceWaiting } from './design-job.ts'
 export const requestDesign = agentTool({
   name: 'request_design',
   description:
-    'Ask the design studio on the founder’s device to design screens. The result comes back into this conversation for the founder’s review. Name previousJobId to go on from an earlier design.',
+    'Ask the design studio on the founder’s device to design screens. The result comes back into this conversation for the founder’s review. Name previousJobId to go on from an earlier design, with what the founder changed there in the studio since.',
   input: z.object({
     title: z.string().trim().min(1).max(300),
     prompt: z.string().min(1).max(100_000),

@@ -59,6 +59,7 @@ export function registerStudioIpc(
     if (z.record(text, z.unknown()).safeParse(patch).success) live.handlersFor(resolve({})).setSetting(patch)
   })
 
+  handle('studio:projects', [text], slug => ofWorkspace(slug).projects())
   handle('studio:createProject', [text, text], (name, slug) => ofWorkspace(slug).createProject(name))
   handle('studio:renameProject', [text, text], (id, name) => ofProject(id).renameProject(id, name))
   handle('studio:deleteProject', [text], id => ofProject(id).deleteProject(id))

@@ -5,13 +5,15 @@ import { restoreWorkspaceCheckpoint } from '../../workspace/checkpoints/restore.
 import { isProjectBusy } from '../../workspace/locks/project-slot.ts'
 import { listVersions } from '../../workspace/pages/page-history.ts'
 import { raiseSystemFailure, refused, type StudioWorkspace } from '../studio-workspace.ts'
-import { summaryOf, UNTITLED_PROJECT } from './snapshot.ts'
+import { listedProject, summaryOf, UNTITLED_PROJECT } from './snapshot.ts'
 
 export function createProjectOperations(workspace: StudioWorkspace) {
   const { studioStore, workspaceSlug, workspaceStore: store } = workspace
   const nameFor = (wanted: string) => wanted.trim() || UNTITLED_PROJECT
 
   return {
+    projects: (): ProjectSummary[] => store.listSets().map(set => listedProject(store, set)),
+
     createProject: (name: string): ProjectSummary =>
       summaryOf(store, store.createSet(nameFor(name), workspaceSlug)),
 

@@ -22,7 +22,7 @@ const draftOf = (store: WorkspaceStore, { draft, id }: WorkspaceSet): WorkspaceD
     ? { ...draft, status: 'recoverable', lastErrorStage: 'workspace_loop' }
     : draft
 
-function listedProject(store: WorkspaceStore, set: WorkspaceSet): ProjectSummary {
+export function listedProject(store: WorkspaceStore, set: WorkspaceSet): ProjectSummary {
   const { id, name, origin, handoff, createdAt, updatedAt, reviewStatus, headCheckpoint } = set
   return {
     id,

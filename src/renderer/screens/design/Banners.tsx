@@ -3,6 +3,7 @@ import { Notice } from '../../components/Notice.tsx'
 import type { DesignTalk } from './conversation/design-talk.ts'
 import styles from './Design.module.css'
 import type { DesignScreen } from './design-screen.ts'
+import { ChangedSinceHandOff } from './projects/ChangedSinceHandOff.tsx'
 import { ProjectRemarks } from './projects/ProjectRemarks.tsx'
 import { OffTheme } from './theme/OffTheme.tsx'
 
@@ -21,6 +22,7 @@ export function Banners({ screen, talk }: { screen: DesignScreen; talk: DesignTa
           Visual review blocked · candidate design
         </Notice>
       )}
+      {project && <ChangedSinceHandOff project={project} />}
       <ProjectRemarks screen={screen} />
       <OffTheme screen={screen} talk={talk} />
     </div>

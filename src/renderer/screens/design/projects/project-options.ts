@@ -2,6 +2,7 @@ import type { WorkspaceDesign } from '@quorvane/api-server'
 import type { DecomposeResult, ImportResult } from '@shared/studio/generation.ts'
 import type { ProjectSummary } from '@shared/studio/project.ts'
 import type { SelectOption } from '../../../components/StudioSelect.tsx'
+import { holds } from './hand-off.ts'
 
 const DESIGN = 'design:'
 
@@ -16,11 +17,7 @@ export function projectOptions(
   projects: readonly Project[],
   designs: readonly WorkspaceDesign[],
 ): SelectOption[] {
-  const isHere = ({ projectId, checkpoint }: WorkspaceDesign) =>
-    projects.some(
-      ({ id, handoff }) =>
-        id === projectId || (handoff?.projectId === projectId && handoff.checkpoint === checkpoint),
-    )
+  const isHere = (design: WorkspaceDesign) => projects.some(project => holds(project, design))
   return [
     ...projects.map(({ id, name }) => ({ value: id, label: name })),
     ...designs

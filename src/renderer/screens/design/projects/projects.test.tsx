@@ -11,6 +11,7 @@ test('offers the designs that this machine does not hold', () => {
     title: jobId,
     projectId,
     checkpoint,
+    initiativeId: null,
   })
   const copy = projectNamed('copy', { handoff: { projectId: 'far', checkpoint: 2 } })
   const designs = [design('own', 'set-a'), design('held', 'far'), design('newer', 'far', 3)]
@@ -20,6 +21,37 @@ test('offers the designs that this machine does not hold', () => {
     'design:newer',
   ])
 })
+
+test.each([
+  ['as it was delivered', { headCheckpoint: 2 }, {}, false],
+  ['corrected since', { headCheckpoint: 3 }, {}, true],
+  ['of a closed initiative', { headCheckpoint: 3 }, { initiativeId: null }, false],
+  ['of another project', { headCheckpoint: 3 }, { projectId: 'far' }, false],
+  [
+    'in an untouched copy',
+    { headCheckpoint: 1, handoff: { projectId: 'far', checkpoint: 2 } },
+    { projectId: 'far' },
+    false,
+  ],
+  [
+    'corrected in a copy',
+    { headCheckpoint: 2, handoff: { projectId: 'far', checkpoint: 2 } },
+    { projectId: 'far' },
+    true,
+  ],
+])(
+  'says when an initiative lacks the latest changes to its design: %s',
+  async (_, project, design, lacks) => {
+    const delivered = { jobId: 'j', title: 'Board', projectId: 'set-a', checkpoint: 2, initiativeId: 'm1' }
+    const { called } = openDesign({
+      snapshot: { projects: [projectNamed('set-a', project)] },
+      answers: { listWorkspaceDesigns: [{ ...delivered, ...design }] },
+    })
+    await waitFor(() => expect(called('listWorkspaceDesigns')).toHaveLength(1))
+    await act(async () => {})
+    expect(screen.queryByRole('link', { name: 'Open the initiative' }) !== null).toBe(lacks)
+  },
+)
 
 test('says what an import brought', () => {
   const brand = { ok: true as const, projectId: 'p', name: 'Brand', pages: 4 }

@@ -7,7 +7,7 @@ import { apiErrorMessage, ipcErrorMessage } from '../../../lib/errors.ts'
 export type StudioBridge = DesktopBridge['studio']
 
 /** Asked for where it is used, so that an older desktop build still opens the studio. */
-const OPTIONAL = ['exportArtboard', 'screensOffTheme', 'versions', 'conversationImage']
+const OPTIONAL = ['exportArtboard', 'screensOffTheme', 'versions', 'conversationImage', 'projects']
 export const REQUIRED_STUDIO_METHODS = Object.keys(BRIDGE.studio).filter(name => !OPTIONAL.includes(name))
 
 const checked = new WeakSet<object>()

@@ -3,8 +3,10 @@ import type { WorkspaceDesign } from '@quorvane/api-server'
 import { skipToken, useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { useTRPC, useTRPCClient } from '../../../lib/api.ts'
+import { desktopBridge } from '../../../lib/desktop.ts'
 import { failureMessage } from '../../../lib/errors.ts'
 import { useWorkspace } from '../../../lib/workspace.tsx'
+import { type HandedOff, isChangedSince } from '../projects/hand-off.ts'
 import { bridge, safeMessage } from './bridge.ts'
 
 const NONE: WorkspaceDesign[] = []
@@ -13,6 +15,20 @@ export function useWorkspaceDesigns() {
   const workspace = useWorkspace()
   const input = workspace ? { workspaceSlug: workspace.workspaceSlug } : skipToken
   return { designs: useQuery(useTRPC().listWorkspaceDesigns.queryOptions(input)).data ?? NONE }
+}
+
+/** Whether the founder changed the design on this machine since it was handed off; null asks nothing. */
+export function useChangedSinceHandOff(design: HandedOff | null): boolean {
+  const workspaceSlug = useWorkspace()?.workspaceSlug
+  const { data: projects = [] } = useQuery({
+    queryKey: ['studio', 'projects', workspaceSlug],
+    queryFn: () => bridge().projects(workspaceSlug!),
+    enabled: design !== null && workspaceSlug !== undefined && desktopBridge() !== undefined,
+    networkMode: 'always',
+    retry: false,
+    staleTime: 0,
+  })
+  return design !== null && projects.some(project => isChangedSince(project, design))
 }
 
 /** Opens a design result as a project on this machine; one that is here already is taken. */

@@ -31,6 +31,8 @@ export interface Approval {
   canApprove: boolean
   approving: boolean
   approveError: string | null
+  /** The founder corrected the design in the studio, and the version that is shown here lacks that. */
+  changedInStudio: boolean
   onApprove(): void
 }
 
@@ -39,6 +41,15 @@ export const ApproveDesign = ({ canApprove, approving, onApprove }: Approval) =>
     <Button variant="primary" busy={approving} busyLabel="Recording approval…" onClick={onApprove}>
       Approve exact design
     </Button>
+  )
+
+export const LeftInStudio = ({ changedInStudio }: Pick<Approval, 'changedInStudio'>) =>
+  changedInStudio && (
+    <p role="status" className={styles.leftInStudio}>
+      You changed this design in the studio after it was delivered. What you approve, and what a Build gets,
+      is the version shown here. To include your changes, ask in this conversation for the design as it stands
+      in the studio.
+    </p>
   )
 
 export const ApprovalFailure = ({ approveError }: Approval) =>

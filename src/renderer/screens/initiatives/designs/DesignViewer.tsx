@@ -7,7 +7,13 @@ import { useFocusReturn } from '../../../components/focus-return.ts'
 import type { InitiativeDesignJob } from '../../../data/initiative-links.model.ts'
 import { counted } from '../../../lib/counted.ts'
 import { DesignCanvas } from './DesignCanvas.tsx'
-import { type Approval, ApprovalFailure, ApproveDesign, DesignScreens } from './DesignScreens.tsx'
+import {
+  type Approval,
+  ApprovalFailure,
+  ApproveDesign,
+  DesignScreens,
+  LeftInStudio,
+} from './DesignScreens.tsx'
 import { designStatus } from './design-status.ts'
 import { useInitiativeDesignScreens } from './designs.data.ts'
 import styles from './designs.module.css'
@@ -68,6 +74,7 @@ export function DesignViewer(props: DesignViewerProps) {
           </DesignScreens>
         </div>
         <footer className={styles.viewerFoot}>
+          <LeftInStudio {...approval} />
           <ApprovalFailure {...approval} />
           <Button
             onClick={() => {

@@ -4,7 +4,13 @@ import { Button } from '../../../components/Button.tsx'
 import { ExpandableImage } from '../../../components/ExpandableImage.tsx'
 import type { InitiativeDesignJob } from '../../../data/initiative-links.model.ts'
 import { counted } from '../../../lib/counted.ts'
-import { type Approval, ApprovalFailure, ApproveDesign, DesignScreens } from './DesignScreens.tsx'
+import {
+  type Approval,
+  ApprovalFailure,
+  ApproveDesign,
+  DesignScreens,
+  LeftInStudio,
+} from './DesignScreens.tsx'
 import { useInitiativeDesignScreens } from './designs.data.ts'
 import styles from './designs.module.css'
 import { type Mode, ScreenMode, screenSrc } from './ScreenMode.tsx'
@@ -52,6 +58,7 @@ export function InitiativeDesignCard({ job, onView, ...approval }: InitiativeDes
           )}
         </div>
       </DesignScreens>
+      <LeftInStudio {...approval} />
       <div className={styles.foot}>
         {screens.length > 0 && <span className={styles.count}>{countAndSize(screens)}</span>}
         <ScreenMode screens={screens} mode={mode} onChange={setMode} />

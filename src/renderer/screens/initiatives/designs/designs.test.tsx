@@ -20,7 +20,13 @@ const shot = (id: string, fields: Partial<InitiativeDesignScreen> = {}): Initiat
 })
 const shots = (count: number) => Array.from({ length: count }, (_, index) => shot(`s${index}`))
 const job = { jobId: 'j', title: 'Board', status: 'review' } as InitiativeDesignJob
-const approval = { canApprove: true, approving: false, approveError: null, onApprove: vi.fn() }
+const approval = {
+  canApprove: true,
+  approving: false,
+  approveError: null,
+  changedInStudio: false,
+  onApprove: vi.fn(),
+}
 
 const card = (screens: InitiativeDesignScreen[] | (() => never)) =>
   renderScreen(<InitiativeDesignCard job={job} onView={vi.fn()} {...approval} />, {

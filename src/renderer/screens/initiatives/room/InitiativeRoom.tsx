@@ -8,6 +8,7 @@ import { useDecisionQueue } from '../../../data/decisions.data.ts'
 import type { MissionDetail } from '../../../data/initiative-room.model.ts'
 import { useMissionActions } from '../../../data/initiatives.data.ts'
 import { useInitiativeCloseout } from '../closing/closeout.data.ts'
+import type { Approval } from '../designs/DesignScreens.tsx'
 import { DesignViewer } from '../designs/DesignViewer.tsx'
 import { PlanReader } from '../plan/PlanReader.tsx'
 import { BuildDrawer } from './builds/BuildDrawer.tsx'
@@ -183,6 +184,6 @@ function OverRoom({
 
 type ViewerProps = Parameters<typeof DesignViewer>[0]
 
-const Viewer = (props: Omit<ViewerProps, 'canApprove' | 'approving' | 'approveError' | 'onApprove'>) => (
+const Viewer = (props: Omit<ViewerProps, keyof Approval>) => (
   <DesignViewer {...props} {...useDesignApproval(props.job)} />
 )

@@ -1,12 +1,15 @@
 import type { InitiativeDesignJob } from '../../../data/initiative-links.model.ts'
-import { designApproval } from './design-jobs.ts'
+import { useChangedSinceHandOff } from '../../design/embed.ts'
+import { designApproval, inHand } from './design-jobs.ts'
 import { useInRoom } from './in-room.ts'
 
 /** How one design is approved, for whatever shows it. */
 export function useDesignApproval(job: InitiativeDesignJob) {
   const { mission, actions } = useInRoom()
   const exact = designApproval(job, mission.designJobs)
+  const changedInStudio = useChangedSinceHandOff(mission.closed ? null : inHand(job, mission.designJobs))
   return {
+    changedInStudio,
     canApprove: exact !== null,
     approving: actions.approvingDesign,
     approveError: job.status === 'review' ? actions.approveDesignError : null,

@@ -1,9 +1,11 @@
 import type { ContentProgram, InitiativeAd, MissionRecord } from '@quorvane/api-server'
+import type { ProjectSummary } from '@shared/studio/project.ts'
 import { act, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { Link } from 'react-router'
-import { beforeEach, expect, it } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
 import { type Answers, refusal } from '../../../testing/api-stub.ts'
+import { stubDesktop } from '../../../testing/desktop-stub.ts'
 import { socialPost } from '../../../testing/posts.ts'
 import {
   actionRecord,
@@ -455,6 +457,31 @@ it('stops once, however often it is pressed, and sends nothing meanwhile', async
   expect(await field()).toHaveValue('a\n\nWait')
   expect(called('stopMission')).toHaveLength(1)
   expect(called('steerMission')).toEqual([])
+})
+
+it.each([
+  ['before the approval', 'review', 3, true],
+  ['after it', 'approved', 3, true],
+  ['never for one that stands as it was delivered', 'review', 2, false],
+])('says that later corrections in the studio are not in the design: %s', async (_, status, head, says) => {
+  const projects = vi.fn(async () => [{ id: 'set-a', headCheckpoint: head } as ProjectSummary])
+  stubDesktop({ studio: { projects } })
+  const result = {
+    projectId: 'set-a',
+    checkpoint: 2,
+    artifactId: 'a1',
+    versionId: 'v1',
+    contentHash: 'h',
+  }
+  await openRoom(
+    { links: [missionLink({ ...design, metadata: { status, result } })] },
+    { getInitiativeDesignScreens: [] },
+    '?review=design-j1',
+  )
+  const tile = await screen.findByRole('region', { name: /^Design review/ })
+  await waitFor(() => expect(projects).toHaveBeenCalled())
+  await act(async () => {})
+  expect(within(tile).queryByRole('status') !== null).toBe(says)
 })
 
 it('counts a design that waits for review once, though the queue holds it too', async () => {

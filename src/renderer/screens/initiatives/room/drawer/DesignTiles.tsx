@@ -6,6 +6,7 @@ import { isDiscussion } from '../../../../data/initiatives.model.ts'
 import { displayCase } from '../../../../lib/display-case.ts'
 import { useLeadOn } from '../../../../lib/scope.ts'
 import { useOpenDesignHandoff } from '../../../design/embed.ts'
+import { LeftInStudio } from '../../designs/DesignScreens.tsx'
 import { useDesignApproval } from '../design-approval.ts'
 import { useInRoom } from '../in-room.ts'
 import styles from './drawer.module.css'
@@ -43,7 +44,7 @@ function DesignTile({
 }) {
   const { mission, actions } = useInRoom()
   const leadOn = useLeadOn()
-  const { canApprove, approving, approveError, onApprove } = useDesignApproval(job)
+  const { canApprove, approving, approveError, changedInStudio, onApprove } = useDesignApproval(job)
   const { jobId, artifactId } = job
   async function openInStudio() {
     const goOn = leadOn()
@@ -77,6 +78,7 @@ function DesignTile({
           {actions.retryDesignError}
         </p>
       )}
+      <LeftInStudio changedInStudio={changedInStudio} />
       {(artifactId || canApprove) && (
         <footer>
           {artifactId && (
