@@ -2,6 +2,7 @@
 import type { ConversationRow } from '../conversations/conversation.ts'
 import { ownerOf } from '../store/owned.ts'
 import type { Store } from '../store/store.ts'
+import { beganBy } from '../turns/began-by.ts'
 import { lastRun } from '../turns/current-run.ts'
 import { type RunRow, TOOL_AWAY, type TurnEnd } from '../turns/run.ts'
 import type { AutomationRow } from './automation.ts'
@@ -37,15 +38,16 @@ export function restAfter(
     end.error,
     subject_id,
   )
+  const began = beganBy(store, run.id)
   // Nothing goes back to an agent that was switched off meanwhile.
-  if (run.trigger_source === 'schedule')
+  if (began === 'schedule')
     store.run(
       'UPDATE automations SET next_run_at = ?, owes_run = 1 WHERE id = ? AND enabled = 1 AND next_run_at IS NOT NULL',
       until,
       subject_id,
     )
   // A later turn of the same run answers the founder: what the event asked for was done before.
-  if (run.trigger_source === 'event')
+  if (began === 'event')
     store.run(
       `UPDATE automation_events SET conversation_id = NULL, given_back_by = conversation_id
        WHERE conversation_id = ? AND automation_id IN (SELECT id FROM automations WHERE enabled = 1)`,
@@ -78,6 +80,6 @@ export function takeAgain(store: Store, automation: AutomationRow, conversationI
   )
   if (isTaken) return 'event'
   const last = lastRun(store, conversationId)
-  const isAway = last?.exit_reason === TOOL_AWAY && last.trigger_source === 'schedule'
+  const isAway = last?.exit_reason === TOOL_AWAY && beganBy(store, last.id) === 'schedule'
   return isAway && owesRun(automation) ? 'schedule' : undefined
 }

@@ -19,6 +19,7 @@ import { decidedSince } from './situation/decided-since.ts'
 import { previousRun } from './situation/previous-run.ts'
 import { startingEvent } from './situation/starting-event.ts'
 import { isAtWork } from './start-run.ts'
+import { isStillWanted } from './still-wanted.ts'
 
 /** One run of an automation, and what the founder says about it afterwards. */
 export const automationRoom: Room = {
@@ -42,6 +43,7 @@ export const automationRoom: Room = {
   mayBegin: (store, { subject_id }) => !isAtWork(store, subject_id!),
   isOff: (store, conversation) =>
     !automationOf(store, conversation)?.enabled || isOfClosedCase(store, conversation),
+  resumes: isStillWanted,
   turnChanged(store, touch, conversation) {
     catchUp(store, conversation)
     touchCaseOf(store, touch, conversation)

@@ -38,7 +38,7 @@ export interface Room {
   isOff?(store: Store, conversation: ConversationRow): boolean
   /** The founder speaks again where the work had ended. */
   reopen?(store: Store, touch: Touch, conversation: ConversationRow): void
-  /** Whether a turn that failed only for want of its device begins again by itself once that is back. */
+  /** A turn that failed only for want of its device begins again by itself once that is back, unless this denies it. */
   resumes?(store: Store, conversation: ConversationRow): boolean
   /** Its agent can't go on without the founder, though it didn't say so: a turn that ends now leaves work undone. */
   awaitsFounder?(store: Store, conversation: ConversationRow): boolean

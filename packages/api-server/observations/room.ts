@@ -6,7 +6,7 @@ import { readMetricsTool } from '../insights/read-metrics-tool.ts'
 import { readPosthogTool } from '../insights/read-posthog-tool.ts'
 import { recordReading } from '../insights/record-reading-tool.ts'
 import { readSales } from '../sales/read-sales-tool.ts'
-import { endOfCheck, isQuiet } from './end-check.ts'
+import { checkAgain, endOfCheck, isCheck, isQuiet } from './end-check.ts'
 import { observation } from './instructions.ts'
 import { reportCheck } from './report-check-tool.ts'
 import { observationSituation } from './situation.ts'
@@ -26,9 +26,11 @@ export const observationRoom: Room = {
     again: 'Press “Check now” to try again.',
     withOtherModel: 'Choose another model under “Edit”, then press “Check now”.',
   },
+  // The source says something else by then.
+  resumes: (store, { id }) => !isCheck(store, id),
   endOf: endOfCheck,
   ended(store, conversation, run, end) {
-    const isKnown = restAfter(store, conversation, run, end)
+    const isKnown = restAfter(store, conversation, run, end) || checkAgain(store, run.id, end)
     return { quiet: isKnown || isQuiet(store, run.id, end) }
   },
 }

@@ -50,8 +50,8 @@ export interface DeviceWork<Kind extends string = string, Row extends WorkRow = 
   lost(store: Store, id: string): void
   /** For a while no device could do it, not even the one that is there. Without this it waits as long as it takes. */
   unserved?(store: Store, row: Row, device: DeviceInfo | undefined): void
-  /** A device that can do it is there: what ended for want of one may begin again. */
-  back?(store: Store, accountId: string, deviceId: string): void
+  /** A device that can do it is there: what ended for want of one may begin again. Answers whether some is left for later. */
+  back?(store: Store, accountId: string, deviceId: string): boolean
   /** Whether more was said to whoever is at it than they have heard. */
   hasWords?(store: Store, row: Row): boolean
 }

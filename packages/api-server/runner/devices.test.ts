@@ -37,7 +37,9 @@ afterEach(async () => {
 
 const client = () => connect(server.address, token)
 const connectAs = (device: TestDevice = {}) => connectDevice(client(), device)
-const status = async () => (await client().getMission.query({ sessionId })).run?.status
+/** Of that turn: a later one may go on with it. */
+const status = async () =>
+  server.server.services.store.get<{ status: string }>('SELECT status FROM runs WHERE id = ?', run)?.status
 const settled = () => new Promise(resolve => setTimeout(resolve, 100))
 
 /** A turn that the device "mac" has in hand, asking for a permission. */

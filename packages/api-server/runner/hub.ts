@@ -20,6 +20,9 @@ export interface Patience {
   forReturn: number
 }
 
+/** At what is still left of the work that rested. */
+const BETWEEN_LOOKS_MS = 15_000
+
 export class RunnerHub implements Runners {
   readonly #store: Store
   readonly #patience: Patience
@@ -75,7 +78,7 @@ export class RunnerHub implements Runners {
         if (missed.kind === 'cancel') device.inHand.delete(missed.executionId)
       }
       this.#offerAll(accountId)
-      attempt(() => takeUpAgain(this.#store, accountId, info))
+      this.#takeUpAgain(device)
       yield* items
     } finally {
       this.#devices.remove(device)
@@ -166,6 +169,15 @@ export class RunnerHub implements Runners {
       if (this.#worker(row.owner_id, home, work.needs)) this.#offer([open])
       else work.unserved?.(this.#store, row, this.deviceOf(row.owner_id, home && { ...home, isBound: false }))
     }
+  }
+
+  /** What rested doesn't begin all at once. */
+  #takeUpAgain(device: Device) {
+    attempt(() => {
+      if (this.#devices.find(device.accountId, device.info.deviceId) !== device) return
+      if (takeUpAgain(this.#store, device.accountId, device.info))
+        this.#after(BETWEEN_LOOKS_MS, () => this.#takeUpAgain(device))
+    })
   }
 
   #awaitReturn(accountId: string, deviceId: string) {

@@ -23,10 +23,12 @@ export const openWork = (store: Store, where: string, ...values: string[]): Open
       .map(row => ({ work, row })),
   )
 
-export function takeUpAgain(store: Store, accountId: string, { deviceId, capabilities }: DeviceInfo) {
-  for (const work of WORKS as DeviceWork[])
-    if (capabilities.includes(work.needs)) work.back?.(store, accountId, deviceId)
-}
+/** Answers whether some of what rested is left for later. */
+export const takeUpAgain = (store: Store, accountId: string, { deviceId, capabilities }: DeviceInfo) =>
+  (WORKS as DeviceWork[])
+    .filter(work => capabilities.includes(work.needs))
+    .map(work => work.back?.(store, accountId, deviceId))
+    .includes(true)
 
 export const waits = ({ work, row }: { work: DeviceWork; row: WorkRow }) => row.status === work.waits
 

@@ -1,6 +1,7 @@
 // Work that begins by itself, for a founder with one agent tool alone.
 import { randomUUID } from 'node:crypto'
 import { afterEach, beforeEach, expect, it } from 'vitest'
+import { filmBrief } from '../testing/film-brief.ts'
 import { connectDevice, startTestServer, type TestServer, until } from '../testing/test-server.ts'
 
 let server: TestServer
@@ -15,29 +16,13 @@ afterEach(() => server.close())
 
 const client = () => founder.client
 const slug = () => ({ workspaceSlug: founder.workspaceSlug })
-const brief = {
-  version: 1 as const,
-  revision: 0,
-  title: 'Map',
-  audience: 'Boaters',
-  message: 'The map is there.',
-  callToAction: 'Look',
-  topic: '',
-  durationSeconds: 10,
-  criteria: [{ id: 'seen', description: 'It is seen.', blocking: true, evidenceKind: 'visual' as const }],
-  referenceMediaIds: [],
-  referenceHashes: {},
-  companySourceVersionIds: [],
-  candidateProjectIds: [],
-}
-
 it.each<[string, 'claude' | 'codex', () => Promise<unknown>]>([
   [
     'a film',
     'codex',
     async () => {
       const requestKey = randomUUID()
-      const { runId } = await client().createCreativeRun.mutate({ ...slug(), brief, requestKey })
+      const { runId } = await client().createCreativeRun.mutate({ ...slug(), brief: filmBrief, requestKey })
       await client().resumeCreativeRun.mutate({ ...slug(), runId, expectedRevision: 0 })
     },
   ],

@@ -1018,4 +1018,9 @@ export const MIGRATIONS = [
         AND m.content = 'Design failed: ' || d.title || '. ' || d.failure WHERE heard = 0 GROUP BY 1) failed
     WHERE conversation_events.id = failed.told AND type = 'design' AND resource_id IS NULL;
   `,
+  `
+  -- Only Builds went on by themselves once their device was back: what else broke off long ago was done otherwise since.
+  UPDATE runs SET exit_reason = NULL
+    WHERE exit_reason = 'device-gone' AND conversation_id NOT IN (SELECT id FROM builds);
+  `,
 ]

@@ -3,10 +3,11 @@ import { roomOf, routeOf } from '../conversations/room.ts'
 import { notify, settle } from '../notifications/notify.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { firstLine, replyOfTurn } from './last-reply.ts'
+import { resumes } from './resume-turns.ts'
 import { DEVICE_GONE, type RunRow, type TurnEnd } from './run.ts'
 import { COMMAND, hasWaitingAnswer, hasWaitingWords, mayBegin, startTurn } from './speak.ts'
 import { touchConversation } from './touch-conversation.ts'
-import { withWayOn } from './way-on.ts'
+import { byItself, withWayOn } from './way-on.ts'
 
 const KIND = {
   Completed: 'run_finished',
@@ -15,8 +16,6 @@ const KIND = {
   Stopped: 'run_stopped',
 } as const
 const WORDS = { Completed: '', AwaitingInput: '', Failed: 'Failed: ', Stopped: 'Stopped: ' }
-
-const RESUMES = 'Quorvane isn’t open on the machine that works on this. It goes on by itself once it is.'
 
 /** Ends an open turn once; messages that came meanwhile start the next one, unless the founder stopped it. */
 export function endTurn(store: Store, touch: Touch, runId: string, told: TurnEnd): boolean {
@@ -29,9 +28,10 @@ export function endTurn(store: Store, touch: Touch, runId: string, told: TurnEnd
   const status = end.status === 'Completed' && awaits ? 'AwaitingInput' : end.status
   const at = store.now().toISOString()
   const isCommand = run.trigger_source === COMMAND
-  const resumes =
-    end.status === 'Failed' && end.reason === DEVICE_GONE && !isCommand && room.resumes?.(store, conversation)
-  const error = end.status === 'Failed' ? (resumes ? RESUMES : withWayOn(room, end)) : null
+  const goesOnLater =
+    end.status === 'Failed' && end.reason === DEVICE_GONE && !isCommand && resumes(store, conversation)
+  const hasBegun = run.device_id !== null
+  const error = end.status !== 'Failed' ? null : goesOnLater ? byItself(end, hasBegun) : withWayOn(room, end)
   const reason =
     end.status === 'Stopped' ? `stopped by ${end.by}` : end.status === 'Failed' ? (end.reason ?? null) : null
   store.run(
@@ -53,7 +53,8 @@ export function endTurn(store: Store, touch: Touch, runId: string, told: TurnEnd
   room.turnChanged?.(store, touch, conversation)
   withdrawPrompts(store, touch, run)
   const { quiet, route } = room.ended?.(store, conversation, run, end) ?? {}
-  if (!(end.status === 'Stopped' && end.by === 'close') && !quiet && !resumes)
+  // Of a turn that no device took, the founder hears that it waits for them.
+  if (!(end.status === 'Stopped' && end.by === 'close') && !quiet && !(goesOnLater && hasBegun))
     notify(store, touch, run.workspace_id, {
       kind: KIND[status],
       title: `${WORDS[status]}${nameOf(conversation)}`,
@@ -68,7 +69,7 @@ export function endTurn(store: Store, touch: Touch, runId: string, told: TurnEnd
   else {
     touchConversation(store, touch, conversation)
     if (end.status === 'Stopped') store.callDevices({ workspaceId: run.workspace_id, work: runId })
-    if (status === 'Completed' || (status === 'Failed' && !resumes))
+    if (status === 'Completed' || (status === 'Failed' && !goesOnLater))
       room.finished?.(store, touch, conversation, error)
   }
   return true

@@ -24,7 +24,7 @@ describe('without a device', () => {
     await until(async () => (await read(sessionId)).run?.status === 'Failed')
     const mission = await read(sessionId)
     expect(mission.run?.errorMessage).toBe(
-      'Agents run on your own machine. Open the Quorvane desktop app there. Send a message to go on.',
+      'Agents run on your own machine. Open the Quorvane desktop app there. It then begins by itself.',
     )
     expect(mission.messages.map(message => message.content)).toEqual(['Sell more'])
     const news = await founder.client.listNotifications.query({ workspaceId: founder.workspace.id })

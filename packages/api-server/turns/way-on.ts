@@ -8,10 +8,15 @@ const BY_MESSAGE: WayOn = {
   withOtherModel: 'Choose another model, then send a message.',
 }
 
-export function withWayOn(
-  { wayOn = BY_MESSAGE }: Room,
-  { error, reason, needsOtherModel }: Extract<TurnEnd, { status: 'Failed' }>,
-) {
+type Failed = Omit<Extract<TurnEnd, { status: 'Failed' }>, 'status'>
+
+/** Of a turn that only its device is missing for. */
+export const byItself = ({ error }: Failed, hasBegun: boolean) =>
+  hasBegun
+    ? 'Quorvane isn’t open on the machine that works on this. It goes on by itself once it is.'
+    : `${error} It then begins by itself.`
+
+export function withWayOn({ wayOn = BY_MESSAGE }: Room, { error, reason, needsOtherModel }: Failed) {
   // A message alone would fail again: its room offers another folder.
   if (reason === FOLDER_GONE) return error
   const way = needsOtherModel ? wayOn.withOtherModel : wayOn.again

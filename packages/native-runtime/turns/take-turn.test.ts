@@ -283,16 +283,15 @@ describe('while the agent works', () => {
     await again.close()
   })
 
-  it('says why a turn ended when the application closed, and the next start goes on', async () => {
+  it('says that a turn waits for the application that was closed, and the next start goes on', async () => {
     const sessionId = await start()
     await nth(1)
     await runner.stop()
     const { run } = await finished(sessionId, 'Failed')
-    expect(run?.errorMessage).toMatch(/^Quorvane was closed/)
+    expect(run?.errorMessage).toMatch(/goes on by itself/)
     startRunner()
-    await founder.client.steerMission.mutate({ sessionId, content: 'Go on' })
     // The agent never answered, so it hears the first words again.
-    expect((await nth(2)).turn.message.text).toMatch(/Sell more\n\nGo on$/)
+    expect((await nth(2)).turn.message.text).toMatch(/Sell more$/)
   })
 })
 

@@ -1,0 +1,167 @@
+// The laptop is closed on whatever agents are at, and opened again.
+import { afterEach, beforeEach, expect, it } from 'vitest'
+import { beginDueRuns } from '../automations/begin-due-runs.ts'
+import { receiveCase } from '../cases/receive-case.ts'
+import { filmBrief } from '../testing/film-brief.ts'
+import { connectDevice, startTestServer, type TestServer, until } from '../testing/test-server.ts'
+
+const EVENING = new Date('2026-03-04T18:00:00Z')
+
+let server: TestServer
+let founder: Awaited<ReturnType<TestServer['founder']>>
+let device: Awaited<ReturnType<typeof connectDevice>>
+let time: Date
+
+beforeEach(async () => {
+  time = EVENING
+  server = await startTestServer({ now: () => time, clocks: false })
+  founder = await server.founder('ada@example.com')
+  await founder.client.finishWorkspaceSetup.mutate({
+    workspaceSlug: founder.workspaceSlug,
+    profile: 'We rent berths.',
+    workingDirectories: [],
+  })
+  device = await connectDevice(founder.client)
+})
+afterEach(() => server.close())
+
+const store = () => server.server.services.store
+const automation = async (name: string) =>
+  (await founder.client.listAutomations.query({ workspaceSlug: founder.workspaceSlug })).automations.find(
+    one => one.config.name === name,
+  )!.id
+
+const begin = {
+  async initiative() {
+    const { client, workspaceSlug } = founder
+    return client.startMission.mutate({ workspaceSlug, objective: 'Sell more' })
+  },
+  async talk() {
+    const { client, workspaceSlug } = founder
+    return client.startWorkspaceDiscussion.mutate({
+      workspaceSlug,
+      title: 'Talk',
+      openingMessage: 'Hello',
+      requestId: 'talk',
+    })
+  },
+  async film() {
+    const { client, workspaceSlug } = founder
+    const { runId } = await client.createCreativeRun.mutate({
+      workspaceSlug,
+      brief: filmBrief,
+      requestKey: 'film',
+    })
+    await client.resumeCreativeRun.mutate({ workspaceSlug, runId, expectedRevision: 0 })
+  },
+  /** A customer writes. */
+  async look() {
+    const messages = [{ author: 'customer' as const, content: 'It broke.', at: time.toISOString() }]
+    const said = { title: 'Broken', customerRef: 'Ida', topic: 'x', messages }
+    store().write(touch => receiveCase(store(), touch, founder.workspace.id, said))
+    beginDueRuns(store())
+  },
+  /** By its clock. */
+  async brief() {
+    time = new Date('2026-03-05T07:00:00Z')
+    beginDueRuns(store())
+  },
+}
+
+/** The device takes up the one turn there is, its agent asks something, and the laptop is closed. */
+async function closeDuring(began: keyof typeof begin) {
+  await begin[began]()
+  await until(() => device.turns.length)
+  const { sessionId, messages } = device.turns[0]!
+  const executionId = store().get<{ id: string }>('SELECT id FROM runs WHERE finished_at IS NULL')!.id
+  await founder.client.reportRunnerTurn.mutate({
+    executionId,
+    entries: [
+      { kind: 'heard', messageIds: messages.map(({ id }) => id) },
+      { kind: 'prompt', id: 'p1', asks: 'question', toolName: 'Ask', input: {} },
+    ],
+  })
+  device.disconnect()
+  const outcome = { kind: 'failed', message: 'Closed.', reason: 'device-gone' } as const
+  await founder.client.answerRunnerWork.mutate({ executionId, outcome, deviceId: 'mac' })
+  return sessionId
+}
+
+it.each(Object.keys(begin) as (keyof typeof begin)[])('goes on with %s, and asks again', async began => {
+  const sessionId = await closeDuring(began)
+  time = new Date(time.getTime() + 14 * 60 * 60_000)
+  const back = await connectDevice(founder.client)
+  await until(() => back.turns.length)
+  expect(back.turns.map(turn => [turn.sessionId, turn.messages.map(({ content }) => content)])).toEqual([
+    [
+      sessionId,
+      [
+        'Quorvane is open again. Go on from where the work stands now. What you had asked the founder could not be answered: ask it again if it is still open.',
+      ],
+    ],
+  ])
+  const { items } = await founder.client.listNotifications.query({ workspaceId: founder.workspace.id })
+  expect(items.filter(({ kind }) => kind === 'run_failed')).toEqual([])
+})
+
+it.each<[string, keyof typeof begin, (sessionId: string) => unknown]>([
+  [
+    'an initiative that was closed',
+    'initiative',
+    sessionId => founder.client.closeMission.mutate({ sessionId }),
+  ],
+  [
+    'an agent that was switched off',
+    'brief',
+    async () => {
+      const { client, workspaceSlug } = founder
+      await client.setAutomationEnabled.mutate({
+        workspaceSlug,
+        id: await automation('Brief'),
+        enabled: false,
+      })
+    },
+  ],
+  [
+    'a brief whose day is over',
+    'brief',
+    () => {
+      time = new Date('2026-03-06T08:00:00Z')
+    },
+  ],
+  [
+    'a look at a customer’s case that another one followed',
+    'look',
+    async () => {
+      const { client, workspaceSlug } = founder
+      const [{ id: caseId }] = store().all<{ id: string }>('SELECT id FROM cases') as [{ id: string }]
+      await client.runAutomation.mutate({ workspaceSlug, id: await automation('Support'), caseId })
+    },
+  ],
+])('leaves %s', async (_, began, meanwhile) => {
+  const sessionId = await closeDuring(began)
+  await meanwhile(sessionId)
+  const back = await connectDevice(founder.client)
+  await new Promise(resolve => setTimeout(resolve, 50))
+  expect(back.turns.filter(turn => turn.sessionId === sessionId)).toEqual([])
+  const run = store().get('SELECT error FROM runs WHERE conversation_id = ?', sessionId)
+  expect(run).toMatchObject({ error: expect.stringContaining('Send a message to go on') })
+})
+
+it('takes up a few of many at a time', async () => {
+  device.disconnect()
+  await until(async () => !(await founder.client.getNativeRuntimes.query()).executionDevice)
+  for (let number = 0; number < 10; number++) await begin.initiative()
+  const failed = () => store().all(`SELECT id FROM runs WHERE status = 'Failed'`).length
+  await until(() => failed() === 10)
+  for (const most of [4, 8, 10]) {
+    const back = await connectDevice(founder.client)
+    await until(
+      () =>
+        store().all('SELECT DISTINCT conversation_id FROM runs WHERE device_id IS NOT NULL').length === most,
+    )
+    for (const { id } of store().all<{ id: string }>('SELECT id FROM runs WHERE finished_at IS NULL'))
+      await founder.client.answerRunnerWork.mutate({ executionId: id, outcome: { kind: 'completed' } })
+    back.disconnect()
+  }
+})
