@@ -115,6 +115,7 @@ export function postRecord(store: Store, row: PostRow): SocialPost {
     lastError: (hasFaults && action.result_summary) || null,
     createdAt: row.created_at,
     approvedAt: execution ? action.decided_at : null,
+    cancelledAt: status === 'cancelled' ? (row.ended_at ?? action.decided_at) : null,
     scheduledAt: row.due_at ?? dueAtOf(intent),
     retryableUntil:
       row.ended_at && status !== 'cancelled' && deliveries.some(isMissing)

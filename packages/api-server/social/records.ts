@@ -51,6 +51,7 @@ export interface SocialPost {
   lastError: string | null
   createdAt: string
   approvedAt: string | null
+  cancelledAt: string | null
   scheduledAt: string | null
   /** Until then what failed may be published again. */
   retryableUntil: string | null

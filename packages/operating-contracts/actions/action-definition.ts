@@ -24,7 +24,7 @@ export interface ActionDefinition<Payload extends z.ZodType = z.ZodType, Type ex
   /** Why it is proposed or what it holds, where that isn't the payload's `reason`; it too must read any payload. */
   detail?(payload: StoredPayload): string
   /** What an approval does, in plain words and with the numbers; absent where the card's own review says it. */
-  effect?(payload: z.output<Payload>): string
+  effect?(payload: z.output<Payload>, now: Date): string
 }
 
 export const defineAction = <Payload extends z.ZodType, const Type extends string>(

@@ -28,7 +28,9 @@ export const publishPostAction = defineAction({
     const { data } = named.safeParse(stored)
     return `Post to ${platformNames(data?.intent.destinations ?? []) || 'social'}`
   },
-  effect({ intent: { destinations, time } }) {
+  effect({ intent: { destinations, time } }, now) {
+    if (time.kind === 'at' && Date.parse(time.at) <= now.getTime())
+      return 'Its time has passed. Reject it, and write a new post that begins with its words.'
     const where = `on ${platformNames(destinations)}`
     return time.kind === 'at'
       ? `Approving publishes this ${where} on ${zonedDateTime(time.at, time.timezone)}.`

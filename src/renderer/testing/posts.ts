@@ -11,6 +11,7 @@ export const socialPost = (given: Partial<SocialPost> = {}): SocialPost => ({
   lastError: null,
   createdAt: '2026-03-10T08:00:00.000Z',
   approvedAt: null,
+  cancelledAt: null,
   scheduledAt: null,
   retryableUntil: null,
   mediaKind: 'none',

@@ -1,5 +1,5 @@
-import type { PostIssue } from '@quorvane/api-server'
-import { isPublishable } from '@quorvane/operating-contracts'
+import type { PostIssue, SocialPost } from '@quorvane/api-server'
+import { isPublishable, platformNames } from '@quorvane/operating-contracts'
 import { useEffect, useState } from 'react'
 import { useNavigate, useSearchParams } from 'react-router'
 import { Button, LinkButton } from '../../components/Button.tsx'
@@ -8,6 +8,8 @@ import { TextArea } from '../../components/fields/TextField.tsx'
 import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
 import { Editor } from '../../components/layout/Room.tsx'
 import { TopBar } from '../../components/layout/TopBar.tsx'
+import { List } from '../../components/list/List.tsx'
+import { ListRow } from '../../components/list/ListRow.tsx'
 import { Notice } from '../../components/Notice.tsx'
 import { Failed } from '../../components/ReadState.tsx'
 import { Section } from '../../components/Section.tsx'
@@ -25,10 +27,12 @@ import { useScope } from '../../lib/scope.ts'
 import { useWorkspace } from '../../lib/workspace.tsx'
 import styles from './composer.module.css'
 import { CONNECT } from './connect.ts'
+import { justCancelled, postHeadline } from './growth.model.ts'
 import { PostAccounts } from './PostAccounts.tsx'
 import { PostMedia } from './PostMedia.tsx'
 import { PostPlan } from './PostPlan.tsx'
 import {
+  draftFromPost,
   draftFromRun,
   draftIssues,
   EMPTY_DRAFT,
@@ -88,7 +92,7 @@ function Composer({ runId }: { runId: string }) {
   const { draft, requestKey } = kept.value
     ? { ...kept.value, draft: withLatestCut(kept.value.draft, untouched) }
     : { draft: untouched, requestKey: firstKey }
-  const { timezone: owners } = useSocialPosts()
+  const { timezone: owners, posts: earlier } = useSocialPosts()
   const { busy, propose } = useSocialPostActions()
   const [failure, setFailure] = useState<string | null>(null)
   const [refused, setRefused] = useState<PostIssue[]>([])
@@ -209,6 +213,12 @@ function Composer({ runId }: { runId: string }) {
               onChange={change => edit({ media: change(kept.value?.draft.media ?? untouched.media) })}
             />
           )}
+          {isEmpty && !runId && (
+            <CancelledPosts
+              posts={justCancelled(earlier, Date.now())}
+              onTake={post => edit(draftFromPost(post))}
+            />
+          )}
           {accounts.length > 0 && (
             <PostAccounts accounts={accounts} draft={draft} refused={refused} onChange={edit} />
           )}
@@ -227,6 +237,24 @@ function Composer({ runId }: { runId: string }) {
         />
       )}
     </Editor>
+  )
+}
+
+function CancelledPosts({ posts, onTake }: { posts: SocialPost[]; onTake(post: SocialPost): void }) {
+  if (!posts.length) return null
+  return (
+    <Section label="Begin with a cancelled post">
+      <List label="Cancelled posts">
+        {posts.map(post => (
+          <ListRow
+            key={post.id}
+            title={postHeadline(post)}
+            detail={platformNames(post.destinations)}
+            onOpen={() => onTake(post)}
+          />
+        ))}
+      </List>
+    </Section>
   )
 }
 

@@ -1,6 +1,13 @@
 import { expect, it, test } from 'vitest'
 import { socialPost } from '../../testing/posts.ts'
-import { calendarWeek, growthTab, growthToday, postHeadline, postWhen } from './growth.model.ts'
+import {
+  calendarWeek,
+  growthTab,
+  growthToday,
+  justCancelled,
+  postHeadline,
+  postWhen,
+} from './growth.model.ts'
 
 const HOUR = 3_600_000
 const NOW = Date.parse('2026-03-10T12:00:00Z')
@@ -31,6 +38,19 @@ test('the five next posts come in the order of their times, and none whose time 
   )
   const { next } = growthToday(posts, undefined, NOW)
   expect(next.map(({ id }) => id)).toEqual(['in 1', 'in 2', 'in 3', 'in 4', 'in 5'])
+})
+
+test('a new post can begin with those that were cancelled of late, unless a later one says the same', () => {
+  const said = (id: string, text: string, cancelledAt: string | null = null) =>
+    socialPost({ id, cancelledAt, intent: { ...socialPost().intent, text } })
+  const posts = [
+    said('last', 'Ahoy', ago(1)),
+    said('taken up', 'Berths', ago(2)),
+    said('first', 'Storm', ago(3)),
+    said('old', 'Ice', ago(15 * 24)),
+    said('new', 'Berths'),
+  ]
+  expect(justCancelled(posts, NOW).map(({ id }) => id)).toEqual(['last', 'first'])
 })
 
 test('the calendar places a post on the day of its first publishing, as the founder’s clock has it', () => {

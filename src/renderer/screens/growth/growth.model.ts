@@ -55,6 +55,24 @@ export function calendarWeek(posts: SocialPost[], firstDay: string, timeZone: st
   })
 }
 
+const contentOf = ({ text, media }: SocialPost['intent']) =>
+  text || media.map(({ mediaId }) => mediaId).join()
+
+const MOST_CANCELLED = 5
+const CANCELLED_MS = 14 * 24 * 60 * 60 * 1000
+
+/** Cancelled posts stand on no screen. Those of late whose words no later post took up, the last one first. */
+export const justCancelled = (posts: SocialPost[], now: number) =>
+  posts
+    .filter(
+      ({ cancelledAt, intent }, at) =>
+        cancelledAt &&
+        now - Date.parse(cancelledAt) < CANCELLED_MS &&
+        !posts.slice(at + 1).some(later => contentOf(later.intent) === contentOf(intent)),
+    )
+    .sort((one, other) => byText(other.cancelledAt, one.cancelledAt))
+    .slice(0, MOST_CANCELLED)
+
 const WITHOUT_WORDS = { video: 'Video post', image: 'Image post', none: 'Post' }
 
 /** A post's name on one line. */

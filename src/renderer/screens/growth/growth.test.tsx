@@ -28,12 +28,13 @@ const compose = (
     status: 'refused',
     issues: [],
   }),
+  posts: SocialPost[] = [],
 ) =>
   renderScreen(
     <PostComposer />,
     {
       listSocialAccounts: accounts,
-      listSocialPosts: { posts: [], timezone: 'UTC' },
+      listSocialPosts: { posts, timezone: 'UTC' },
       listCreativeLibrary: { connected: false, models: [], assets: [], generations: [] },
       listMissionBoard: [],
       listDecisionQueue: [],
@@ -59,6 +60,40 @@ test('a draft outlives the screen while nothing is connected, and can’t be pro
   unmount()
   compose(NONE)
   expect(await screen.findByRole('textbox', { name: 'Post text' })).toHaveValue('Ahoy')
+})
+
+test('a new post begins with what a cancelled one said, but for the consents that were given to that', async () => {
+  const [consent, settings] = ['expressConsentGiven', { privacyLevel: 'SELF_ONLY', isAiGenerated: true }]
+  const destinations = [
+    { accountId: 'li', platform: 'linkedin', caption: 'Ahoy', settings: {} },
+    { accountId: 'x', platform: 'x', caption: 'Ahoy, X', settings: { ...settings, [consent]: true } },
+  ]
+  const cancelled = socialPost({
+    status: 'cancelled',
+    cancelledAt: new Date().toISOString(),
+    missionId: 'm1',
+    intent: {
+      text: 'Ahoy',
+      media: [{ mediaId: 'f', kind: 'image' }],
+      destinations,
+      time: { kind: 'on_approval' },
+    },
+  })
+  const { user, called } = compose(ACCOUNTS, undefined, [cancelled])
+  await user.click(await screen.findByRole('button', { name: /^Ahoy/ }))
+  expect(screen.queryByText('Begin with a cancelled post')).toBeNull()
+  await user.click(await press('Propose'))
+  expect(called('proposeSocialPost')[0]?.input).toMatchObject({
+    draft: {
+      text: 'Ahoy',
+      media: [{ mediaId: 'f' }],
+      missionId: 'm1',
+      destinations: [
+        { accountId: 'li', caption: null },
+        { accountId: 'x', caption: 'Ahoy, X', settings: { ...settings, [consent]: false } },
+      ],
+    },
+  })
 })
 
 test('a refusal stands with its account until something changes, and every try has the same key', async () => {

@@ -1,5 +1,5 @@
 // A post while it is written: the checks before it is proposed, and the times at which it can go out.
-import type { CreativeRun } from '@quorvane/api-server'
+import type { CreativeRun, SocialPost } from '@quorvane/api-server'
 import type { SocialAccount } from '@quorvane/operating-contracts'
 import {
   addDays,
@@ -57,6 +57,19 @@ export function draftFromRun(
   return accounts
     .filter(({ id }) => program.some(({ accountId }) => accountId === id))
     .reduce((filled, account) => withAccount(filled, account, true), draft)
+}
+
+/** Given for one post alone. */
+const CONSENTS = ['contentPreviewConfirmed', 'expressConsentGiven']
+
+/** What an earlier post said, to go out at another time. */
+export function draftFromPost({ intent, missionId }: Pick<SocialPost, 'intent' | 'missionId'>): PostDraft {
+  const { text, media, destinations } = intent
+  const again = destinations.map(({ accountId, caption, settings }) => {
+    const kept = Object.entries(settings).map(([name, value]) => [name, !CONSENTS.includes(name) && value])
+    return [accountId, { caption: caption === text ? null : caption, settings: Object.fromEntries(kept) }]
+  })
+  return { ...EMPTY_DRAFT, text, media, missionId, destinations: Object.fromEntries(again) }
 }
 
 /** What was written stays, with the film as it was corrected since. */

@@ -55,7 +55,7 @@ export function Reply({ view, actions, reply }: ReplyProps) {
           {why}
         </p>
       )}
-      {limit ? (
+      {limit && (
         <p className={styles.hint}>
           {limit}{' '}
           {mention?.url && (
@@ -64,7 +64,9 @@ export function Reply({ view, actions, reply }: ReplyProps) {
             </a>
           )}
         </p>
-      ) : (
+      )}
+      {/* What was written in time is still there to take along. */}
+      {(!limit || reply.text) && (
         <div className={styles.field}>
           {reply.takeNewer && (
             <p className={styles.hint}>
@@ -77,7 +79,7 @@ export function Reply({ view, actions, reply }: ReplyProps) {
           {reply.target && (
             <p className={styles.hint}>
               Replying to {target ? authorOf(target) : 'a comment'}{' '}
-              {!sending && (
+              {!sending && !limit && (
                 <Button size="small" variant="quiet" onClick={() => reply.answer(null)}>
                   Reply to the post
                 </Button>
@@ -88,7 +90,7 @@ export function Reply({ view, actions, reply }: ReplyProps) {
             aria-label="Reply"
             placeholder={comments && !reply.target ? 'Answer under the post…' : 'Write an answer…'}
             value={reply.text}
-            readOnly={!!sending || actions.busy}
+            readOnly={!!limit || !!sending || actions.busy}
             maxLength={10_000}
             onChange={event => reply.write(event.target.value)}
             onBlur={leave}

@@ -46,14 +46,14 @@ const VIEW: InboxThreadView = {
 
 /** A server that keeps what it is told, as far as one thread needs it. */
 function open(given: Partial<InboxThreadView['thread']> = {}, outcome: InboxReplyOutcome['status'] = 'sent') {
-  const state = { thread: { ...VIEW.thread, ...given }, outcome }
+  const state = { thread: { ...VIEW.thread, ...given }, outcome, limit: VIEW.limit }
   const sent: ApiInputs['sendInboxReply']['input'][] = []
   const saved: ApiInputs['saveInboxDraft']['input'][] = []
   const answer = () => ({ status: state.outcome, reason: 'Not now.' })
   const shown = renderScreen(
     <InboxThreadRoom />,
     {
-      getInboxThread: () => ({ ...VIEW, thread: state.thread }),
+      getInboxThread: () => ({ ...VIEW, thread: state.thread, limit: state.limit }),
       listInbox: { items: [], accounts: [], errors: [], waiting: 0, connected: true },
       saveInboxDraft: ({ input }: ApiInputs['saveInboxDraft']) => {
         saved.push(input)
@@ -76,6 +76,17 @@ function open(given: Partial<InboxThreadView['thread']> = {}, outcome: InboxRepl
 }
 const field = () => screen.findByRole('textbox', { name: 'Reply' })
 const press = (name: string) => screen.findByRole('button', { name })
+
+test('what was written in time stays to be taken along once the network takes no answer any more', async () => {
+  const { user, state, queryClient } = open()
+  await user.type(await field(), 'Yes, two berths.')
+  state.limit = 'Instagram takes answers for a day only. Answer there.'
+  await queryClient.invalidateQueries()
+  expect(await screen.findByText(/Answer there/)).toBeVisible()
+  expect(await field()).toHaveValue('Yes, two berths.')
+  expect(await field()).toHaveAttribute('readonly')
+  expect(screen.queryByRole('button', { name: 'Send' })).toBeNull()
+})
 
 test('a delivered reply leaves the field, a refused one stays', async () => {
   const { user, state, sent } = open({}, 'refused')
