@@ -5,6 +5,7 @@ import os from 'node:os'
 import path from 'node:path'
 import { promisify } from 'node:util'
 import { type Environment, safeEnvironment } from '../environment.ts'
+import { neededFilters } from './filters.ts'
 
 const run = promisify(execFile)
 
@@ -73,8 +74,11 @@ export interface HarmlessSettings {
   workTrees: string[]
 }
 
-/** Each repository is given as the arguments by which git finds it. */
-export async function harmlessSettings(repositories: string[][]): Promise<HarmlessSettings> {
+/** Each repository is given as the arguments by which git finds it. Only looking, git needs no filter. */
+export async function harmlessSettings(
+  repositories: string[][],
+  { mayCommit = false } = {},
+): Promise<HarmlessSettings> {
   const stubborn = new Set<string>()
   const read = repositories.map(repository =>
     settingsOf(repository).catch(error => {
@@ -86,14 +90,20 @@ export async function harmlessSettings(repositories: string[][]): Promise<Harmle
   const settings = (await Promise.all(read)).flat()
   const theirs = settings.filter(({ isOwn }) => isOwn)
   const places = (wanted: RegExp) => theirs.filter(({ name }) => wanted.test(name)).map(placeOf)
-  const own = new Set(theirs.map(({ name }) => name))
   const values: (readonly [string, string])[] = [...ALWAYS]
   for (const { name, value } of theirs) if (STUBBORN.test(name)) stubborn.add(`${name} = ${value}`)
-  for (const name of own) {
-    const harmless = HARMLESS.find(([pattern]) => pattern.test(name))
-    if (!harmless) continue
+  const harmless = new Map(
+    theirs.flatMap(({ name }) => {
+      const known = HARMLESS.find(([pattern]) => pattern.test(name))
+      return known ? [[name, known[1]] as const] : []
+    }),
+  )
+  if (mayCommit)
+    for (const needed of neededFilters(theirs.map(({ name, value }) => [name, value])))
+      harmless.set(...needed)
+  for (const [name, harmlessValue] of harmless) {
     const founders = settings.filter(setting => setting.name === name && !setting.isOwn)
-    for (const value of new Set([harmless[1], ...founders.map(({ value }) => value)]))
+    for (const value of new Set([harmlessValue, ...founders.map(({ value }) => value)]))
       values.push([name, value])
   }
   const numbered = values.flatMap(([name, value], index) => [
