@@ -108,6 +108,7 @@ it('never edits a step that founders’ folders have taken', () => {
     'ee676b8d8250d42a',
     '43fde59ce31a80b1',
     '99602429f8502a8b',
+    '1d0f5a2bde916dc0',
   ])
 })
 
