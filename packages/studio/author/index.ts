@@ -1,4 +1,5 @@
 // What the turns, the theme reading and the desktop use of the design author.
+export { safeDocumentName } from './attachments/document-name.ts'
 export { prepareAttachments } from './attachments/prepare.ts'
 export type {
   AuthorDocument,

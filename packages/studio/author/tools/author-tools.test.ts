@@ -1,5 +1,6 @@
 import { symlinkSync } from 'node:fs'
 import path from 'node:path'
+import sharp from 'sharp'
 import { expect, test } from 'vitest'
 import type { PreviewResult } from '../../preview/preview.ts'
 import { temporaryFolder, writeFiles } from '../../workspace/testing/project.ts'
@@ -208,6 +209,23 @@ test('shows the founder’s images', async () => {
   expect(content[0].data).toBe(PNG.toString('base64'))
   for (const path of ['inline/image-3', undefined])
     await expect(call('read_attached_image', { path })).rejects.toThrow('attached image not found or invalid')
+})
+
+test.each([
+  ['a long page', 1440, 12_000, [1440, 2000, 6]],
+  ['a wide board', 9000, 1000, [2000, 1000, 5]],
+  ['a photo', 4032, 3024, [4032, 3024, 1]],
+  ['the screen of a phone', 1170, 2532, [1170, 2532, 1]],
+])('shows %s so that it can be read', async (_, width, height, expected) => {
+  const png = await sharp({ create: { width, height, channels: 3, background: '#fff' } })
+    .png()
+    .toBuffer()
+  const imageDataUrl = `data:image/png;base64,${png.toString('base64')}`
+  const { call } = offer({ attachments: [{ path: 'a', name: 'a', mediaType: 'image/png', imageDataUrl }] })
+  const { content } = await call('read_attached_image', { path: 'a' })
+  const images = content.filter(({ type }: { type: string }) => type === 'image')
+  const first = await sharp(Buffer.from(images[0].data, 'base64')).metadata()
+  expect([first.width, first.height, images.length]).toEqual(expected)
 })
 
 test('shows copied references and nothing else', async () => {

@@ -7,7 +7,7 @@ import type { AuthorImage } from '../creator.ts'
 import { normalizePath } from '../paths.ts'
 import type { HostTool } from '../runtime.ts'
 import { argumentsOf, inputSchema } from './arguments.ts'
-import { content, imageBlock, jsonBlock, MAX_REFERENCE_IMAGE_BYTES } from './content.ts'
+import { content, imageBlocks, jsonBlock, MAX_REFERENCE_IMAGE_BYTES } from './content.ts'
 
 const READABLE = new Set(['image/png', 'image/jpeg', 'image/webp'])
 
@@ -36,7 +36,8 @@ export const listReferenceImagesTool = (images: readonly AuthorImage[]): HostToo
 
 export const readAttachedImageTool = (images: readonly AuthorImage[]): HostTool => ({
   name: 'read_attached_image',
-  description: 'Look at one image that the founder attached, by its path from list_reference_images.',
+  description:
+    'Look at one image that the founder attached, by its path from list_reference_images. A long page comes in parts, in their order.',
   readOnly: true,
   inputSchema: inputSchema({ path: { type: 'string' } }, ['path']),
   async invoke(input) {
@@ -45,10 +46,7 @@ export const readAttachedImageTool = (images: readonly AuthorImage[]): HostTool 
     const image = attached && attachedImage(attached)
     if (!image) throw new Error('attached image not found or invalid')
     const { path, name, note = null } = attached
-    return content(
-      imageBlock(image.bytes.toString('base64'), image.mediaType),
-      jsonBlock({ path, name, note }),
-    )
+    return content(...(await imageBlocks(image.bytes, image.mediaType)), jsonBlock({ path, name, note }))
   },
 })
 
@@ -80,11 +78,12 @@ export function referenceImage(root: string, given: unknown): { bytes: Buffer; m
 
 export const readReferenceImageTool = (root: string): HostTool => ({
   name: 'read_reference_image',
-  description: 'Look at a copied PNG, JPEG or WebP product reference under references/.',
+  description:
+    'Look at a copied PNG, JPEG or WebP product reference under references/. A long page comes in parts, in their order.',
   readOnly: true,
   inputSchema: inputSchema({ path: { type: 'string' } }, ['path']),
   async invoke(input) {
     const { bytes, mediaType } = referenceImage(root, argumentsOf(input).path)
-    return content(imageBlock(bytes.toString('base64'), mediaType))
+    return content(...(await imageBlocks(bytes, mediaType)))
   },
 })

@@ -25,7 +25,7 @@ export async function loopInputFor(
   medium: Medium,
 ): Promise<WorkspaceLoopInput> {
   const { checked, context, request, set, signal, turnSeed, workspaceRoot } = turn
-  const { documents, entry, instruction } = checked
+  const { documents, earlier, entry, images, instruction } = checked
   const references =
     set.origin === 'import'
       ? await renderImportedReferences(
@@ -58,8 +58,8 @@ export async function loopInputFor(
       contextPacket: context.markdown,
       tokenContextPacket: context.tokens,
       artifactDesignMd: context.importedBrief ?? ownDesignNotes(workspaceRoot),
-      attachments: [...authorImages(checked.images), ...references],
-      documents,
+      attachments: [...authorImages([...images, ...earlier.images]), ...references],
+      documents: [...documents, ...earlier.documents],
       signal,
       ...(turnSeed && { turnSeed }),
       ...(request.mode === 'code-import' && { codeImport: true }),

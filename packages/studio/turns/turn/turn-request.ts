@@ -1,7 +1,12 @@
 // What a turn is asked for, and every reason to refuse it before anything is stored.
 import { ATTACHMENT_KINDS_SENTENCE } from '@shared/studio/attachment-kinds.ts'
 import { STUDIO_DEFAULT_MODEL } from '@shared/studio/default-model.ts'
-import type { GenerationRequest, GenerationResult, StudioAttachment } from '@shared/studio/generation.ts'
+import {
+  type GenerationRequest,
+  type GenerationResult,
+  isDesignRequest,
+  type StudioAttachment,
+} from '@shared/studio/generation.ts'
 import type { WorkspacePageEntry } from '@shared/studio/project.ts'
 import { parseStudioSelections, type StudioSelection } from '@shared/studio/selection.ts'
 import { z } from 'zod'
@@ -16,7 +21,7 @@ import type { VisualReference } from '../../reference-context/visual-authority.t
 import type { WorkspaceStore } from '../../workspace/store/workspace-store.ts'
 import { livePages, liveScreens } from '../live/live-screens.ts'
 import type { PickedElement } from './author-instruction.ts'
-import { sentWith } from './sent-before.ts'
+import { type SentFiles, sentWith, sentWithOpenWords } from './sent-before.ts'
 
 const text = z.string()
 const founderRequest = z.object({
@@ -50,6 +55,8 @@ export interface CheckedRequest {
   reasoningEffort: string
   images: StudioAttachment[]
   documents: AuthorDocument[]
+  /** Files of earlier messages, which stay with those. */
+  earlier: SentFiles
   picked: PickedElement[]
   /** The open page of the canvas. */
   entry: WorkspacePageEntry | undefined
@@ -83,6 +90,9 @@ export async function checkRequest(
   const before = sentWith(store, request.projectId, request.again)
   const images = [...before.images, ...attached.images]
   const documents = [...before.documents, ...attached.documents]
+  const earlier = isDesignRequest(request.requestId)
+    ? { images: [], documents: [] }
+    : sentWithOpenWords(store, request.projectId, request.again, { images, documents })
   const instruction =
     request.instruction.trim() ||
     (images.length ? 'Use the attached image references to improve this design.' : '')
@@ -91,7 +101,7 @@ export async function checkRequest(
   const entries = await livePages(store, request.projectId)
   const entry = entries.find(({ id }) => id === request.pageId)
   if (request.pageId !== undefined && !entry) throw new TurnRefused('page_not_found')
-  return { instruction, modelId, reasoningEffort, images, documents, picked, entry }
+  return { instruction, modelId, reasoningEffort, images, documents, earlier, picked, entry }
 }
 
 function effortOf(modelId: string, wanted: string | undefined): string {

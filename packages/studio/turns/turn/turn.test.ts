@@ -154,6 +154,47 @@ describe('a founder’s turn', () => {
     expect(asked[1]!.instruction).toMatch(/screens\/Home\.tsx, the whole Home screen\n\n/)
   })
 
+  test('keeps what came with the words until they are carried out', async () => {
+    const questions = { title: 'Tone', questions: [{ id: 'a', label: 'Which?', kind: 'text' as const }] }
+    const { ask, asked, project, store } = openTurns([
+      { questions },
+      {
+        during() {
+          throw new Error('The connection broke.')
+        },
+      },
+      { message: 'Shall I?' },
+      { files: NEW },
+      {},
+    ])
+    const { id } = await project(HOME)
+    const rules = (text: string) => ({
+      name: 'rules.md',
+      mediaType: 'text/markdown',
+      dataUrl: `data:text/markdown;base64,${btoa(text)}`,
+    })
+    const tea = { name: 'tea.png', mediaType: 'image/png', dataUrl: PIXEL }
+    await ask(id, { attachments: [tea, rules('Calm')] })
+    await ask(id, { instruction: 'The first', attachments: [rules('Bold')] })
+    await ask(id, { instruction: 'The first', again: store.readConversation(id)[2]!.id })
+    await ask(id, { instruction: 'Yes' })
+    await ask(id, { instruction: 'Now a cart' })
+    const given = asked.map(({ attachments, documents }) => [
+      ...(attachments ?? []).map(({ name }) => name),
+      ...(documents ?? []).map(({ name, bytes }) => `${name}: ${Buffer.from(bytes)}`),
+    ])
+    expect(given).toEqual([
+      ['tea.png', 'rules.md: Calm'],
+      ['tea.png', 'rules.md: Bold', 'rules-2.md: Calm'],
+      ['tea.png', 'rules.md: Bold', 'rules-2.md: Calm'],
+      ['tea.png', 'rules.md: Calm', 'rules-2.md: Bold'],
+      [],
+    ])
+    // Each stands where it was sent.
+    const founders = store.readConversation(id).filter(({ role }) => role === 'user')
+    expect(founders.map(({ attachments = [] }) => attachments.length)).toEqual([1, 0, 0, 0, 0])
+  })
+
   test('leaves a screen the name that the founder gives it meanwhile, and its versions theirs', async () => {
     const { ask, id, studio, set } = await openProject([
       { files: NEW, during: () => studio.renamePage(id, 'screen-home', 'Welcome') },

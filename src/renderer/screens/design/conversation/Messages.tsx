@@ -1,6 +1,12 @@
 import { studioFailureMessage } from '@shared/studio/failure-message.ts'
 import { failureReasons } from '@shared/studio/failure-reasons.ts'
-import type { ConversationMessage, ConversationReceipt, WorkspacePageEntry } from '@shared/studio/project.ts'
+import type {
+  ConversationAttachment,
+  ConversationMessage,
+  ConversationReceipt,
+  WorkspacePageEntry,
+} from '@shared/studio/project.ts'
+import { FileText } from 'lucide-react'
 import { memo, type ReactNode, useEffect, useRef } from 'react'
 import { Button } from '../../../components/Button.tsx'
 import { Chip } from '../../../components/Chip.tsx'
@@ -92,6 +98,13 @@ const Reasons = ({ reasons }: { reasons: readonly string[] }) =>
     </p>
   ))
 
+/** The text of a Word document was put beside it for the designer. */
+const isSentByFounder = (
+  { name }: ConversationAttachment,
+  _: number,
+  all: readonly ConversationAttachment[],
+) => !all.some(other => name === `${other.name}.md`)
+
 interface MessageProps {
   projectId: string
   message: ConversationMessage
@@ -102,8 +115,17 @@ interface MessageProps {
 }
 
 function Message({ projectId, message, pages, failure, asks, children }: MessageProps) {
-  const { role, createdAt, contextCompacted, selections, attachments, earlierFaults, receipt, questions } =
-    message
+  const {
+    role,
+    createdAt,
+    contextCompacted,
+    selections,
+    attachments,
+    documents,
+    earlierFaults,
+    receipt,
+    questions,
+  } = message
   const isFounder = role === 'user'
   return (
     <article className={styles.message} data-founder={isFounder || undefined}>
@@ -135,6 +157,15 @@ function Message({ projectId, message, pages, failure, asks, children }: Message
             <MessageImage key={index} projectId={projectId} image={image} />
           ))}
         </div>
+      )}
+      {documents && (
+        <p className={styles.chips}>
+          {documents.filter(isSentByFounder).map(({ name }, index) => (
+            <Chip key={index}>
+              <FileText size={12} aria-hidden="true" /> {name}
+            </Chip>
+          ))}
+        </p>
       )}
       {earlierFaults && <p className={styles.note}>{earlierFaults.text}</p>}
       {receipt && !isFailed(message) && <Receipt receipt={receipt} />}

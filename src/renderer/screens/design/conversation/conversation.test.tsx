@@ -268,3 +268,15 @@ test('reads a picture once its message is in sight, and says which one is gone',
   expect(await screen.findByText('b · Image unavailable')).toBeVisible()
   expect(conversationImage).toHaveBeenCalledTimes(2)
 })
+
+test('names the documents that came with a message, and not the text that was taken from one', async () => {
+  const documents = ['plan.pdf', 'Brief.docx', 'Brief.docx.md', 'notes.md'].map(name => ({
+    name,
+    mediaType: 'text/plain',
+    sha256: name,
+  }))
+  open({ messages: [message('m', { role: 'user', documents })] })
+  for (const name of ['plan.pdf', 'Brief.docx', 'notes.md'])
+    expect(await screen.findByText(name)).toBeVisible()
+  expect(screen.queryByText('Brief.docx.md')).toBeNull()
+})
