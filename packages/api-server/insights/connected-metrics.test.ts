@@ -5,7 +5,7 @@ import { calls } from '../sample/sample-agent.ts'
 import { founderAtWork } from '../testing/founder-at-work.ts'
 import { measureOf, observationOfMeasures } from '../testing/observation-config.ts'
 import { startToolServer } from '../testing/tool-server.ts'
-import { keepMeasured } from './measure.ts'
+import { keepMeasured } from './keep-measured.ts'
 
 const revenue = {
   id: 'revenue',
@@ -36,7 +36,7 @@ it('reads the metrics of the companyâ€™s own tool server, and says when it canâ€
       return answer
     },
   })
-  const at = await founderAtWork()
+  const at = await founderAtWork({ now: () => new Date(generatedAt) })
   try {
     const own = { workspaceSlug: at.workspaceSlug }
     expect((await at.founder.getInsights(own)).connection).toBeNull()
@@ -50,9 +50,8 @@ it('reads the metrics of the companyâ€™s own tool server, and says when it canâ€
       comparison: { mode: 'previous_period' },
     })
     const { id } = await at.founder.refreshInsights({ ...own, query, group: 'All' })
-    expect(asked).toMatchObject([
-      { period, comparison: periodOf({ from: '2026-02-22', to: '2026-02-28' }, 'UTC') },
-    ])
+    const comparison = periodOf({ from: '2026-02-22', to: '2026-02-28' }, 'UTC')
+    expect(asked).toContainEqual(expect.objectContaining({ period, comparison }))
     expect(await at.founder.getInsights(own)).toMatchObject({
       connection: {
         status: 'Active',
@@ -115,7 +114,13 @@ it('keeps the companyâ€™s latest measurement through filters and failures, and c
         return { generatedAt: today, readings: [{ metricId: 'visits', value: 'a lot', status: 'odd' }] }
       const days = (Date.parse(question.period.end) - Date.parse(question.period.start)) / 86_400_000
       const value = (perDay * days) / ('plan' in question.filters ? 2 : 1)
-      return { generatedAt: today, readings: [{ metricId: 'visits', value, status: 'complete', asOf: null }] }
+      return {
+        generatedAt: today,
+        readings: [
+          { metricId: 'visits', value, status: 'complete', asOf: null },
+          { metricId: 'calls', value: null, status: 'complete' },
+        ],
+      }
     },
   })
   const at = await founderAtWork({ now: () => new Date(today) })
@@ -269,6 +274,7 @@ it('leaves a number what it was when its metric is defined otherwise, or another
     expect(turn!.situation).toContain('"value":null,"status":"unavailable","note":"This metric was defined')
     await at.founder.saveCompanyMcpConnection({ ...place, url: other.url, token: other.token })
     await expect.poll(latest).toEqual([99, 'EUR'])
+    await at.founder.catchUpInsights(own)
   } finally {
     await at.close()
     await desk.close()

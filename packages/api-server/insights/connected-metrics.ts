@@ -4,7 +4,7 @@ import { type ConnectionRow, connectionsOf } from '../integrations/connection.ts
 import { keepFaults } from '../integrations/tool-server/answer-faults.ts'
 import { ask } from '../integrations/tool-server/ask-once.ts'
 import { addressOf, lastCheck } from '../integrations/tool-server/company-server.ts'
-import { withToolServer } from '../integrations/tool-server/connect.ts'
+import { type ToolServer, withToolServer } from '../integrations/tool-server/connect.ts'
 import { type MetricTool, type ReadingFault, readingsIn } from '../integrations/tool-server/metric-tools.ts'
 import { Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
@@ -28,6 +28,20 @@ export function connectedMetrics(store: Store, workspaceId: string): ConnectedMe
 
 export async function readConnected(
   services: Services,
+  connected: ConnectedMetrics,
+  question: MetricQuestion,
+) {
+  const read = await withToolServer(addressOf(services, connected.connection), server =>
+    askForMetrics(services, server, connected, question),
+  )
+  if (!read) throw new Refusal('BAD_REQUEST', 'The company’s tool server gave no readings that can be read.')
+  return read
+}
+
+/** What the server says; null when none of it can be read, which then stands beside its connection. */
+export async function askForMetrics(
+  services: Services,
+  server: ToolServer,
   { connection, tool, metrics }: ConnectedMetrics,
   { granularity: _, comparison, ...question }: MetricQuestion,
 ) {
@@ -38,12 +52,12 @@ export async function readConnected(
     records: question.records ?? {},
     comparison: comparedPeriod(question.period, comparison),
   }
-  const answer = await withToolServer(addressOf(services, connection), server => ask(server, tool, given))
+  const answer = await ask(server, tool, given)
   const faults: ReadingFault[] = 'fault' in answer ? [{ of: null, fault: answer.fault }] : []
   const read =
     'said' in answer ? readingsIn(answer.said, question.metricIds, fault => faults.push(fault)) : null
   keepFaults(services, connection, { tool, asked: question.metricIds, faults })
-  if (!read) throw new Refusal('BAD_REQUEST', 'The company’s tool server gave no readings that can be read.')
+  if (!read) return null
   return {
     generatedAt: read.generatedAt ?? services.store.now().toISOString(),
     readings: read.readings.map(reading => {

@@ -3,7 +3,8 @@ import { timezoneOf } from '../account/clock.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import { connectedMetrics } from './connected-metrics.ts'
-import { isOfAnother, latestSnapshots } from './insight-snapshot.ts'
+import { dailyNumbers } from './daily-numbers.ts'
+import { isOfAnother } from './insight-snapshot.ts'
 import { latestRecorded, recordedMetrics } from './recorded-metrics.ts'
 import { isPointInTime } from './recorded-readings.ts'
 import type { LatestReading } from './records.ts'
@@ -24,44 +25,38 @@ export const pinnedMetrics = (store: Store, workspaceId: string): string[] =>
 export function latestReadings(store: Store, workspaceId: string): LatestReading[] {
   const pinned = pinnedMetrics(store, workspaceId)
   const isPinned = ({ metricId }: LatestReading) => pinned.includes(metricId)
-  const all = [...captured(store, workspaceId), ...recorded(store, workspaceId)]
+  const all = [...connected(store, workspaceId), ...recorded(store, workspaceId)]
   return [...all.filter(isPinned), ...all.filter(reading => !isPinned(reading))]
 }
-
-const SEARCHED = 10
 
 const earlier = (one: string, other: string) =>
   new Date(Math.min(Date.parse(one), Date.parse(other))).toISOString()
 
-/** Of a connected source we know what was last saved of it, as the metric was defined then. */
-function captured(store: Store, workspaceId: string): LatestReading[] {
+/** Of a connected source we know what it last said, as the metric was defined then. */
+function connected(store: Store, workspaceId: string): LatestReading[] {
   const offered = connectedMetrics(store, workspaceId)
   if (!offered) return []
-  const snapshots = latestSnapshots(store, workspaceId, SEARCHED).filter(
+  const numbers = dailyNumbers(store, workspaceId).filter(
     ({ source }) => !isOfAnother(source, offered.connection.revision),
   )
   return offered.metrics.flatMap(({ id, label }) => {
-    for (const { id: snapshotId, source, query, definitions, result } of snapshots) {
-      const read = result.readings.find(reading => reading.metricId === id)
-      const definition = definitions.find(one => one.id === id)
-      if (typeof read?.value !== 'number' || !definition) continue
-      const { format, currency, unit } = definition
-      const isMoment = isPointInTime(definition)
-      return {
-        id: `${snapshotId} ${id}`,
-        metricId: id,
-        metric: label,
-        value: inWholeUnits({ format, currency }, read.value),
-        format,
-        currency: currency ?? null,
-        unit: unit ?? null,
-        days: isMoment ? null : insightDayCount(insightPeriodDates(query.period)),
-        isPartial: read.status === 'partial',
-        source: source.label,
-        observedAt: read.asOf ?? earlier(query.period.end, result.generatedAt),
-      }
+    const known = numbers.find(({ definition }) => definition.id === id)
+    if (!known) return []
+    const { source, definition, period, reading, generatedAt } = known
+    const { format, currency, unit } = definition
+    return {
+      id,
+      metricId: id,
+      metric: label,
+      value: inWholeUnits({ format, currency }, reading.value),
+      format,
+      currency: currency ?? null,
+      unit: unit ?? null,
+      days: isPointInTime(definition) ? null : insightDayCount(insightPeriodDates(period)),
+      isPartial: reading.status === 'partial',
+      source: source.label,
+      observedAt: reading.asOf ?? earlier(period.end, generatedAt),
     }
-    return []
   })
 }
 

@@ -57,6 +57,9 @@ export function unlikeLength(
   return `A sum of ${counted(days, 'day')} can’t be compared with one of ${others}.`
 }
 
-/** Whether a number means the same under two definitions of its metric. */
+/** What a number of the metric says: it means the same under two definitions only when this is the same. */
+export const meaningOf = ({ format, currency, unit, aggregation }: MetricDefinition) =>
+  JSON.stringify([format, currency, unit, aggregation])
+
 export const isReadAlike = (one: MetricDefinition, other: MetricDefinition) =>
-  (['format', 'currency', 'unit', 'aggregation'] as const).every(key => one[key] === other[key])
+  meaningOf(one) === meaningOf(other)

@@ -1,6 +1,7 @@
-// New measurements: when the founder asks, and once for each day that has passed.
+// New measurements for the Metrics page: when the founder asks, and once for each day that has passed.
 import {
   completedDays,
+  type InsightPeriod,
   type InsightQuery,
   insightDayCount,
   insightPeriodDates,
@@ -8,15 +9,15 @@ import {
 } from '@quorvane/operating-contracts'
 import { timezoneOf } from '../account/clock.ts'
 import type { Services } from '../context.ts'
-import { workspacesWith } from '../integrations/connection.ts'
-import { lookOften } from '../look-often.ts'
 import { Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
+import { isWholeSince, shareWithDaily } from './daily-numbers.ts'
 import { DAILY, isOfAnother, latestSnapshots, saveSnapshot } from './insight-snapshot.ts'
 import { pinnedMetrics } from './latest-readings.ts'
 import { isReadAlike } from './like-with-like.ts'
 import { type MetricSource, metricSource, readMetrics } from './metric-source.ts'
+import { isRecordedSince } from './recorded-readings.ts'
 import type { InsightSnapshot } from './records.ts'
 
 /** A source that failed replaces no earlier measurement: that one says more. */
@@ -38,25 +39,13 @@ export async function measure(
         readings.find(({ note }) => note)?.note ??
         'The source has no reading of these metrics that can be used.',
     )
-  return store.write(touch => saveSnapshot(store, touch, workspaceId, captured, tags))
+  return store.write(touch => {
+    if (!unread) shareWithDaily(store, workspaceId, captured)
+    return saveSnapshot(store, touch, workspaceId, captured, tags)
+  })
 }
 
-export const catchUpInsights = inWorkspace.mutation(({ ctx }) => catchUpOnce(ctx, ctx.workspace.id))
-
-/** By the clock as well: home shows these numbers, and nobody may have opened Metrics. */
-export const keepMeasured = (services: Services) =>
-  lookOften({ everySeconds: 900, name: 'metrics' }, async isStopped => {
-    for (const id of workspacesWith(services.store, 'company-mcp')) {
-      if (isStopped()) return
-      await catchUpUnasked(services, id, isStopped)
-    }
-  })
-
-/** Metrics says why it failed. */
-export const catchUpUnasked = (services: Services, workspaceId: string, isStopped = () => false) =>
-  catchUpOnce(services, workspaceId).catch(cause => {
-    if (!(cause instanceof Refusal) && !isStopped()) console.error('[metrics]', cause)
-  })
+export const catchUpInsights = inWorkspace.mutation(({ ctx }) => catchUpInsightsOnce(ctx, ctx.workspace.id))
 
 /** As many as a founder can capture. */
 const MOST_AT_ONCE = 32
@@ -68,7 +57,7 @@ const unlessRefused = (cause: unknown) => {
 const catchingUp = new WeakMap<Store, Map<string, Promise<void>>>()
 
 /** Whoever asks while the source is being read waits for the same answer. */
-function catchUpOnce(services: Services, id: string): Promise<void> {
+export function catchUpInsightsOnce(services: Services, id: string): Promise<void> {
   const underWay = catchingUp.get(services.store) ?? new Map<string, Promise<void>>()
   catchingUp.set(services.store, underWay)
   const known = underWay.get(id)
@@ -79,8 +68,9 @@ function catchUpOnce(services: Services, id: string): Promise<void> {
 }
 
 /**
- * Reads as many days as the latest measurement has, up to yesterday; or the same days again when another tool server
- * stands behind the metrics since, or counts one of them otherwise.
+ * Goes on with what the founder looked at last: as many days, up to yesterday, or the same ones while they aren't over; and
+ * the same days again when another tool server stands behind the metrics since, counts one of them otherwise, or has whole
+ * what it had in part.
  */
 async function catchUp(services: Services, workspaceId: string): Promise<void> {
   const { store } = services
@@ -88,32 +78,49 @@ async function catchUp(services: Services, workspaceId: string): Promise<void> {
   const source = metricSource(store, workspaceId)
   if (!latest || !source) return
   const { period: before, metricIds, splits, comparison } = latest.query
+  const timezone = timezoneOf(store, workspaceId)
   const days = insightDayCount(insightPeriodDates(before))
-  const completed = completedDays(days, store.now(), timezoneOf(store, workspaceId))
-  const hasNewDays = Date.parse(before.end) < Date.parse(completed.end)
-  const isReplaced = isOfAnother(latest.source, source.system)
-  if (!hasNewDays && !isReplaced && !isRedefined(latest, source)) return
-  const period = hasNewDays ? completed : before
-  const wanted = isReplaced ? source.metrics.map(metric => metric.id) : metricIds
-  // Home shows the pinned ones, also when the latest measurement was of another group.
-  const offered = [...new Set([...pinnedMetrics(store, workspaceId), ...wanted])]
-    .filter(id => source.metrics.some(metric => metric.id === id))
-    .slice(0, MOST_AT_ONCE)
-  if (!offered.length) return
-  const caughtUp = measure(
-    services,
-    workspaceId,
-    insightQuery.parse({
-      metricIds: offered,
-      period,
-      splits,
-      comparison: { mode: comparison.mode === 'custom' ? 'previous_period' : comparison.mode },
-    }),
-    [DAILY],
-  )
+  const completed = completedDays(days, store.now(), timezone)
+  const endOf = ({ end }: InsightPeriod) => Date.parse(end)
+  const isOver = endOf(before) <= endOf(completed)
+  // Of a month that wasn't over, the days up to then are known.
+  const knownUntil = Math.min(endOf(before), endOf(completedDays(1, new Date(latest.capturedAt), timezone)))
+  const hasNewDays = knownUntil < endOf(completed)
+  const isChanged = isOfAnother(latest.source, source.system) || isRedefined(latest, source)
+  if (!hasNewDays && !isChanged && !isWholeNow(store, workspaceId, latest)) return
+  const read = (metricIds: string[]) =>
+    measure(
+      services,
+      workspaceId,
+      insightQuery.parse({
+        metricIds,
+        period: hasNewDays && isOver ? completed : before,
+        splits,
+        comparison: { mode: comparison.mode === 'custom' ? 'previous_period' : comparison.mode },
+      }),
+      [DAILY],
+    )
+  const offered = source.metrics.map(metric => metric.id)
+  const first = (ids: string[]) => [...new Set(ids)].filter(id => offered.includes(id)).slice(0, MOST_AT_ONCE)
+  const chosen = first([...pinnedMetrics(store, workspaceId), ...metricIds])
+  const all = first([...chosen, ...offered])
+  // Beside the founder's own stand the others, as far as the source can read them all.
+  const caughtUp = read(all).catch(cause => {
+    if (!(cause instanceof Refusal) || !chosen.length || chosen.length === all.length) throw cause
+    return read(chosen)
+  })
   // Agents may have put nothing on record since; that is no failure of a source.
   await (source.system ? caughtUp : caughtUp.catch(unlessRefused))
 }
 
 const isRedefined = ({ definitions }: InsightSnapshot, { metrics }: MetricSource) =>
   definitions.some(known => metrics.some(now => now.id === known.id && !isReadAlike(known, now)))
+
+/** Whether there is more now of what was missing in it. */
+function isWholeNow(store: Store, workspaceId: string, { capturedAt, query, result }: InsightSnapshot) {
+  const missing = result.readings.filter(({ status }) => status !== 'complete').map(one => one.metricId)
+  return (
+    isWholeSince(store, workspaceId, missing, capturedAt) ||
+    isRecordedSince(store, missing, query.period, capturedAt)
+  )
+}

@@ -66,10 +66,19 @@ export function readingsWithin(store: Store, metric: MetricDefinition, period: I
   return rows.filter(row => kept.has(row))
 }
 
+/** Whether agents put more of the period on record since. */
+export const isRecordedSince = (
+  store: Store,
+  metricIds: string[],
+  period: InsightPeriod,
+  at: string,
+): boolean => metricIds.some(id => recordedWithin(store, id, period).some(row => row.created_at > at))
+
+// Instants are on record in this one form, and compared as text.
+const instant = (at: string) => new Date(at).toISOString()
+
 /** Oldest first. */
 function recordedWithin(store: Store, metricId: string, { start, end }: InsightPeriod): ReadingRow[] {
-  // Instants are on record in this one form, and compared as text.
-  const instant = (at: string) => new Date(at).toISOString()
   return store.all<ReadingRow>(
     `SELECT rowid AS place, * FROM readings WHERE metric_id = ? AND observed_at >= ? AND observed_at < ?
      ORDER BY observed_at, rowid`,

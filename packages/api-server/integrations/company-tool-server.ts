@@ -1,6 +1,6 @@
 import { operationAction } from '@quorvane/operating-contracts'
 import { z } from 'zod'
-import { catchUpUnasked } from '../insights/measure.ts'
+import { measureUnasked } from '../insights/keep-measured.ts'
 import { Refusal } from '../refusal.ts'
 import { sha256 } from '../store/canonical-json.ts'
 import { inWorkspaceById } from '../trpc.ts'
@@ -49,8 +49,8 @@ export const saveCompanyMcpConnection = inWorkspaceById
       { configuration: { url }, secret: token, revision: sha256(url), check },
       kept,
     )
-    // Another server's numbers take the place of the earlier one's at once.
-    void catchUpUnasked(ctx, ctx.workspace.id)
+    // Home shows the numbers at once, in the place of those of an earlier server.
+    void measureUnasked(ctx, ctx.workspace.id)
     return companyServerRecord(connection)
   })
 

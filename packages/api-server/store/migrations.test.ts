@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import Database from 'better-sqlite3'
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import { type DesignJobRow, handoffOf } from '../designs/design-job.ts'
+import { dailyNumbers } from '../insights/daily-numbers.ts'
 import { MIGRATIONS } from './migrations.ts'
 import { Store } from './store.ts'
 
@@ -109,6 +110,7 @@ it('never edits a step that founders’ folders have taken', () => {
     '43fde59ce31a80b1',
     '99602429f8502a8b',
     '1d0f5a2bde916dc0',
+    '661596e15c96422c',
   ])
 })
 
@@ -486,6 +488,39 @@ it('knows which of two designs failed that an agent was to hear of', () => {
   expect(store.all('SELECT id, resource_id FROM conversation_events ORDER BY id')).toEqual([
     { id: 'told-board', resource_id: 'board' },
     { id: 'told-prices', resource_id: 'prices' },
+  ])
+  store.close()
+})
+
+it('goes on showing the latest numbers that somebody had read from the tool server', () => {
+  const read = (nth: number, day: string, value: number | null, filters = '{}') => {
+    const content = JSON.stringify({
+      source: { label: 'Harbour tools', system: 'one' },
+      query: { period: { start: `${day}T00:00:00Z`, end: `${day}T23:00:00Z` }, filters: JSON.parse(filters) },
+      definitions: [{ id: 'visits', format: 'count' }, { id: 'calls' }],
+      result: { generatedAt: day, readings: [{ metricId: 'calls' }, { metricId: 'visits', value }] },
+    })
+    return `INSERT INTO artifacts (id, workspace_id, type, title, tags, version_id, created_at, updated_at)
+        VALUES ('a${nth}', 'w', 'business_measurement', '', '[]', 'v${nth}', '2026-12-2${nth}', '');
+      INSERT INTO artifact_versions (id, workspace_id, artifact_id, content, content_hash, source, created_at)
+        VALUES ('v${nth}', 'w', 'a${nth}', '${content}', '', 'agent', '');`
+  }
+  writtenBy(
+    MIGRATIONS.findIndex(step => step.includes('CREATE TABLE daily_numbers')),
+    `INSERT INTO accounts (id, email, created_at) VALUES ('a', 'ada@example.com', '');
+     INSERT INTO workspaces (id, owner_id, slug, name, created_at) VALUES ('w', 'a', 'harbour', 'Harbour', '');
+     ${read(1, '2026-12-18', 7)} ${read(2, '2026-12-19', 8)} ${read(3, '2026-12-20', null)}
+     ${read(4, '2025-12-20', 1)} ${read(5, '2026-12-21', 2, '{"plan":"paid"}')}`,
+  )
+  const store = new Store(folder, () => new Date())
+  expect(dailyNumbers(store, 'w')).toEqual([
+    {
+      source: { label: 'Harbour tools', system: 'one' },
+      definition: { id: 'visits', format: 'count' },
+      period: { start: '2026-12-19T00:00:00Z', end: '2026-12-19T23:00:00Z' },
+      generatedAt: '2026-12-19',
+      reading: { metricId: 'visits', value: 8 },
+    },
   ])
   store.close()
 })

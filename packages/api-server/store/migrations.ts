@@ -1023,4 +1023,27 @@ export const MIGRATIONS = [
   UPDATE runs SET exit_reason = NULL
     WHERE exit_reason = 'device-gone' AND conversation_id NOT IN (SELECT id FROM builds);
   `,
+  `
+  -- What the company's tool server last said of each of its metrics, whoever looks at what. So far that was what somebody
+  -- had looked at last.
+  CREATE TABLE daily_numbers (
+    workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE, metric_id TEXT NOT NULL,
+    asked_as TEXT NOT NULL, asked_at TEXT NOT NULL, answered TEXT NOT NULL, latest TEXT,
+    PRIMARY KEY (workspace_id, metric_id)
+  );
+  WITH looks AS (
+    SELECT a.workspace_id, a.created_at, v.content, row_number() OVER (PARTITION BY a.workspace_id
+        ORDER BY min(julianday(v.content ->> '$.query.period.end'), julianday(a.created_at)) DESC, a.rowid DESC) AS nth
+      FROM artifacts a JOIN artifact_versions v ON v.id = a.version_id
+      WHERE a.type = 'business_measurement' AND a.tags NOT LIKE '%"evidence"%'
+        AND coalesce(v.content -> '$.query.filters', '{}') = '{}')
+  INSERT INTO daily_numbers SELECT workspace_id, metric_id, '', created_at, 'complete', latest FROM (
+    SELECT workspace_id, r.value ->> '$.metricId' AS metric_id, created_at, min(nth),
+        json_object('source', content -> '$.source', 'definition', json(d.value), 'period', content -> '$.query.period',
+          'generatedAt', content ->> '$.result.generatedAt', 'reading', json(r.value)) AS latest
+      FROM looks, json_each(content, '$.result.readings') r, json_each(content, '$.definitions') d
+      WHERE nth <= 10 AND r.value ->> '$.metricId' = d.value ->> '$.id' AND d.value ->> '$.id' NOT IN (SELECT id FROM metrics)
+        AND json_type(r.value, '$.value') IN ('integer', 'real')
+      GROUP BY 1, 2);
+  `,
 ]

@@ -22,6 +22,7 @@ export function fillRest(store: Store, workspaceId: string, missionId: string, m
     created_at: at,
   })
   store.insert('pinned_metrics', { ...own, metric_id: marker })
+  store.insert('daily_numbers', { ...own, metric_id: marker, asked_as: '', asked_at: at, answered: 'failed' })
   store.insert('support_imports', { ...own, source: marker })
   store.insert('visual_languages', {
     ...own,

@@ -1,0 +1,80 @@
+import { expect, it } from 'vitest'
+import { METRICS } from '../integrations/tool-server/metric-tools.ts'
+import { founderAtWork } from '../testing/founder-at-work.ts'
+import { startToolServer } from '../testing/tool-server.ts'
+import { measureUnasked } from './keep-measured.ts'
+
+const HOUR_MS = 3_600_000
+
+/** A company with so many metrics, whose server may lack an answer. */
+async function companyWith(count: number, answers: (metricIds: string[]) => boolean) {
+  const world = { now: Date.parse('2026-03-09T00:05:00Z'), asked: 0 }
+  const metrics = Array.from({ length: count }, (_, nth) => ({
+    id: `m${nth}`,
+    label: `M${nth}`,
+    format: 'count',
+  }))
+  const desk = await startToolServer({
+    tools: () => [{ name: 'read', inputSchema: { type: 'object' }, _meta: { [METRICS]: { metrics } } }],
+    async answer(_, given) {
+      const { metricIds } = given as { metricIds: string[] }
+      world.asked++
+      if (!answers(metricIds)) return 'The database is away.'
+      const today = new Date(world.now).getUTCDate()
+      return { readings: metricIds.map(metricId => ({ metricId, value: today, status: 'complete' })) }
+    },
+  })
+  const at = await founderAtWork({ now: () => new Date(world.now) })
+  const { url, token } = desk
+  await at.founder.saveCompanyMcpConnection({ workspaceId: at.workspace.id, url, token })
+  return {
+    world,
+    look: async () => {
+      world.asked = 0
+      await measureUnasked(at.services, at.workspace.id)
+      return world.asked
+    },
+    home: async () =>
+      (await at.founder.listLatestReadings({ workspaceSlug: at.workspaceSlug })).map(({ value }) => value),
+    async close() {
+      await at.close()
+      await desk.close()
+    },
+  }
+}
+
+it('reads all of 300 metrics once a day, though one of them breaks every answer that it is in', async () => {
+  const company = await companyWith(300, ids => !ids.includes('m40'))
+  const { world, look, home } = company
+  try {
+    // The first look began with the connection.
+    await expect.poll(home).toHaveLength(268)
+    // The 32 that got no answer are asked for one by one.
+    expect(await look()).toBe(32)
+    expect(await home()).toEqual(Array.from({ length: 299 }, () => 9))
+    world.now += 24 * HOUR_MS
+    expect(await look()).toBe(11)
+    expect(await home()).toEqual(Array.from({ length: 299 }, () => 10))
+    expect(await look()).toBe(1)
+  } finally {
+    await company.close()
+  }
+})
+
+it('keeps yesterday’s numbers while the source is away, asks it little, and goes on once it is back', async () => {
+  let isAway = false
+  const company = await companyWith(200, () => !isAway)
+  const { world, look, home } = company
+  try {
+    await expect.poll(home).toHaveLength(200)
+    isAway = true
+    world.now += 24 * HOUR_MS
+    for (let nth = 0; nth < 8; nth++) expect(await look()).toBeLessThanOrEqual(3)
+    expect(await home()).toEqual(Array.from({ length: 200 }, () => 9))
+    isAway = false
+    await look()
+    expect(await home()).toEqual(Array.from({ length: 200 }, () => 10))
+  } finally {
+    await company.close()
+  }
+})

@@ -1,0 +1,23 @@
+import type { Services } from '../context.ts'
+import { workspacesWith } from '../integrations/connection.ts'
+import { lookOften } from '../look-often.ts'
+import { Refusal } from '../refusal.ts'
+import { readDailyNumbers } from './daily-numbers.ts'
+import { catchUpInsightsOnce } from './measure.ts'
+
+/** By the clock: home shows these numbers, and nobody may have opened Metrics. */
+export const keepMeasured = (services: Services) =>
+  lookOften({ everySeconds: 900, name: 'metrics' }, async isStopped => {
+    for (const id of workspacesWith(services.store, 'company-mcp')) {
+      if (isStopped()) return
+      await measureUnasked(services, id, isStopped)
+    }
+  })
+
+/** Metrics says why it failed. */
+export async function measureUnasked(services: Services, workspaceId: string, isStopped = () => false) {
+  for (const measure of [readDailyNumbers, catchUpInsightsOnce])
+    await measure(services, workspaceId, isStopped).catch(cause => {
+      if (!(cause instanceof Refusal) && !isStopped()) console.error('[metrics]', cause)
+    })
+}
