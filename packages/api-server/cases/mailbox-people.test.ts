@@ -71,6 +71,32 @@ it('keeps two customers apart whose forms Gmail puts into one thread', async () 
   ])
 })
 
+it('keeps two customers apart who answer an announcement that went out from another mailbox', async () => {
+  await use()
+  const head = ['In-Reply-To: <announced@news.example>', 'References: <announced@news.example>']
+  const subject = 'Re: New berths'
+  comes('1', ann, 'How long are they?', { head, subject })
+  comes('1', 'bob@example.com', 'How deep?', { head, subject })
+  await sync()
+  expect(await saidTo('ann@example.com')).toEqual([['customer', 'How long are they?']])
+  await (await answer('Two metres.', 'bob@example.com')).approve()
+  expect(made.mailbox.sent).toMatchObject([{ to: ['bob@example.com'], text: 'Two metres.' }])
+})
+
+it('calls for nobody who filled in a form long ago, though Gmail keeps all forms together', async () => {
+  await use()
+  const months = [1, 2, 3, 4].map(month => new Date(clock.now.getTime() - month * 31 * 86_400_000))
+  for (const [month, at] of months.entries())
+    comes('1', ada, 'A berth?', { ...form, head: [`Reply-To: old${month}@example.com`], at })
+  comes('1', ada, 'Ann: a berth?', { ...form, head: ['Reply-To: ann@example.com'] })
+  await sync()
+  expect(await waiting()).toEqual(['ann@example.com'])
+  comes('1', ada, 'Bob: a crane?', { ...form, head: ['Reply-To: bob@example.com'] })
+  comes('1', 'old2@example.com', 'Still no answer!')
+  await sync()
+  expect((await waiting()).sort()).toEqual(['ann@example.com', 'bob@example.com', 'old2@example.com'])
+})
+
 it('answers whose subject holds what can’t be seen, with a telephone number copied from a contact', async () => {
   await use()
   comes('1', ann, 'Is a berth free?', {

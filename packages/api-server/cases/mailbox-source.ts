@@ -28,7 +28,7 @@ export const withMailboxSource = <Result>(
         const { letters, ...page } = await readNews(mailbox, cursor, since)
         const touched = letters.filter(({ by, isBounce }) => by !== 'machine' || isBounce)
         const threads = new Set(touched.map(({ thread }) => thread))
-        return { ...page, conversations: await readTalks(mailbox, record, threads) }
+        return { ...page, conversations: await readTalks(mailbox, record, threads, touched) }
       },
       async conversation(id) {
         const threads = record.talk(id)?.threads ?? []

@@ -17,12 +17,17 @@ interface Talk {
   known?: KnownTalk
 }
 
-/** All customers' conversations that have letters in these threads, each whole. */
+/**
+ * All customers' conversations that have letters in these threads, each whole. A website's form may write into one thread
+ * for years: those that aren't on record count only with news in them.
+ */
 export async function readTalks(
   mailbox: Mailbox,
   record: MailboxRecord,
   threads: Iterable<string>,
+  news: readonly Letter[] = [],
 ): Promise<SourceConversation[]> {
+  const isNew = ({ id }: Letter) => news.some(one => one.id === id)
   const seen = new Set<string>()
   let letters: Letter[] = []
   let talks: Talk[] = []
@@ -34,12 +39,24 @@ export async function readTalks(
     wanted = [...new Set(talks.flatMap(({ known }) => known?.threads ?? []))].filter(id => !seen.has(id))
   }
   const conversations: SourceConversation[] = []
-  for (const talk of talks) if (isCustomers(talk)) conversations.push(await conversationOf(mailbox, talk))
+  for (const talk of talks)
+    if (talk.letters.length && (talk.known || (talk.letters.some(isNew) && isCustomers(talk, record))))
+      conversations.push(await conversationOf(mailbox, talk))
   return conversations
 }
 
-/** What the founder began is no request for support, and what a machine began is a newsletter. */
-const isCustomers = ({ known, letters: [first] }: Talk) => first && (known || first.by === 'person')
+/**
+ * What the founder began is no request for support, unless somebody who was won as a customer writes there later. What a
+ * machine began is a newsletter.
+ */
+function isCustomers({ letters }: Talk, record: MailboxRecord): boolean {
+  const [first] = letters
+  const last = letters.findLast(({ by }) => by !== 'machine')
+  return (
+    first?.by === 'person' ||
+    (first?.by === 'us' && last?.by === 'person' && record.isFormerLeads(first.id, last.at))
+  )
+}
 
 function talksOf(letters: Letter[], record: MailboxRecord): Talk[] {
   const talks = new Map<string, Talk>()
@@ -63,9 +80,13 @@ function talksOf(letters: Letter[], record: MailboxRecord): Talk[] {
     const theirs =
       here.find(talk => others.some(address => isSameAddress(customerOf(talk), address))) ??
       here.find(talk => others.some(address => isAsked(talk, address)))
-    // Whoever only had a say in another's talk may begin one of their own. Otherwise, what it answers was deleted.
+    // Whoever only had a say in another's talk may begin one of their own.
     if (theirs || (by === 'person' && !answers.length)) return theirs
-    return here.find(talk => others.some(address => hasWritten(talk, address))) ?? here[0]
+    // Otherwise, what it answers was deleted, unless a talk begins with an answer to the same: that went out elsewhere.
+    return (
+      here.find(talk => others.some(address => hasWritten(talk, address))) ??
+      here.find(({ letters: [first] }) => !answers.length || first?.answers[0] !== answers[0])
+    )
   }
 
   for (const letter of letters) {
@@ -148,5 +169,6 @@ function writerOf(
     return { author: 'support', ...(isAside && { writer: `Support to ${to.join(', ')}` }) }
   }
   if (isSameAddress(from.address, customer)) return { author: 'customer' }
-  return { author: 'customer', writer: from.name ? `${from.name} (${from.address})` : from.address }
+  const writer = from.name ? `${from.name} (${from.address})` : from.address
+  return { author: 'customer', writer: by === 'unproven' ? `Not proven to be ${writer}` : writer }
 }

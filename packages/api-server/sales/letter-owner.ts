@@ -51,7 +51,7 @@ export function sortLetters(
 
   /** Nothing but people answers what a lead was written; only a help desk also confirms a first letter, at once. */
   function isPersons({ by, through, at, answers }: Letter): boolean {
-    if (by !== 'machine') return true
+    if (by !== 'machine') return by !== 'unproven'
     const answered = answers.find(id => owners.get(id))
     if (!through || !answered) return false
     const asked = seen.get(answered)

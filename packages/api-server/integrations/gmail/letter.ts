@@ -4,6 +4,7 @@
 import type { FetchMessageObject, MessageStructureObject } from 'imapflow'
 import { withSigns } from '../../windows-signs.ts'
 import { domainOf, isEverybodys, isSameAddress } from './email-address.ts'
+import { isGenuine } from './genuine.ts'
 
 export interface Person {
   /** Where answers reach them. */
@@ -19,8 +20,11 @@ export interface Letter {
   thread: string
   at: string
   subject: string
-  /** The founder or a colleague, somebody else, or a machine that asks for nothing. */
-  by: 'us' | 'person' | 'machine'
+  /**
+   * The founder or a colleague, somebody else, or a machine that asks for nothing. "unproven": in the company's name, and
+   * nothing tells that it is the company's.
+   */
+  by: 'us' | 'unproven' | 'person' | 'machine'
   /** Of a machine's: how a person may have written it all the same. Help desks and groups mark all letters so. */
   through: 'desk' | 'group' | null
   from: Person
@@ -53,6 +57,8 @@ export const HEAD = {
     'x-autoreply',
     'x-original-sender',
     'references',
+    'authentication-results',
+    'x-original-authentication-results',
   ],
 }
 
@@ -69,7 +75,7 @@ export function letterFrom(row: FetchMessageObject, folder: string, own: string)
     thread: row.threadId ?? '',
     at: new Date(row.internalDate ?? 0).toISOString(),
     subject: withSigns(envelope.subject ?? ''),
-    by: mark ? 'machine' : isOurs(told) ? 'us' : 'person',
+    by: mark ? 'machine' : !isOurs(told) ? 'person' : isProven(told) ? 'us' : 'unproven',
     through: mark === 'program' || isOurs(told) ? null : mark,
     from: correspondentOf(told),
     writer: writerOf(told).address,
@@ -132,11 +138,23 @@ function correspondentOf(told: Told): Person {
   return { address: wanted.address.toLowerCase(), name: withSigns(wanted.name ?? '') || writer.name }
 }
 
+const isSent = ({ labels }: FetchMessageObject) => Boolean(labels?.has('\\Sent'))
+
+/** A group passes on in the company's own name what it got, and notes how that came. */
+function isProven(told: Told): boolean {
+  const { row } = told
+  const { address } = writerOf(told)
+  return (
+    isSent(row) ||
+    (isGenuine(linesOf(row, 'authentication-results'), address) &&
+      (!isThroughGroup(told) || isGenuine(linesOf(row, 'x-original-authentication-results'), address)))
+  )
+}
+
 /** Also what a colleague wrote, or the founder by another of the company's addresses. */
 function isOurs(told: Told): boolean {
   const { row, own, answers } = told
-  const isSent = Boolean(row.labels?.has('\\Sent'))
-  if (!isSent && !isCompanys(writerOf(told).address, own)) return false
+  if (!isSent(row) && !isCompanys(writerOf(told).address, own)) return false
   // A form on the website may send by the founder's own mailbox, to the company and in a customer's name.
   const isForms =
     !answers.length &&
@@ -153,8 +171,13 @@ const OF_THE_GROUP = /googlegroups\.com|groups\.google\.com/i
 const reportOf = ({ bodyStructure }: FetchMessageObject) =>
   bodyStructure?.type === 'multipart/report' ? (bodyStructure.parameters?.['report-type'] ?? '') : null
 
-/** As Outlook begins the subject of an absence note, in each language. */
-const ABSENCE = /^[^:：]*(auto|otomat|автомат|αυτόματ|自动|自動|자동|אוטומט|تلقائي)[^:：]*[:：]/i
+const AUTOMATIC = /auto|otomat|автомат|αυτόματ|自动|自動|자동|אוטומט|تلقائي/i
+
+/** As Outlook begins its subject, in each language: "Automatic reply: ". */
+function isAbsenceNote({ row }: Told): boolean {
+  const [before = '', subject] = (row.envelope?.subject ?? '').split(/[:：]/, 2)
+  return subject !== undefined && AUTOMATIC.test(before)
+}
 
 /** How it says that no person wrote it: a program did by itself, or it was sent as help desks or as groups send. */
 function markOf(told: Told): 'program' | 'desk' | 'group' | null {
@@ -165,7 +188,7 @@ function markOf(told: Told): 'program' | 'desk' | 'group' | null {
   if (says('auto-submitted', /^(?!no\b|auto-generated\b)/i) || says('precedence', /^(junk|auto)/i))
     return 'program'
   if (says('auto-submitted', /^auto-generated\b/i) || says('precedence', /^bulk/i))
-    return ABSENCE.test(row.envelope?.subject ?? '') ? 'program' : 'desk'
+    return isAbsenceNote(told) ? 'program' : 'desk'
   const isOwnGroups = isThroughGroup(told)
   const isGroups =
     (!isOwnGroups && (says('precedence', /^list/i) || linesOf(row, 'list-id').length > 0)) ||

@@ -12,6 +12,8 @@ export interface Kept {
 }
 
 export interface Part {
+  /** Of its head, in their order; some names stand there several times. */
+  lines: string[]
   head: Record<string, string>
   body: string
   parts: Part[]
@@ -19,26 +21,25 @@ export interface Part {
 
 export function partOf(raw: string): Part {
   const end = raw.indexOf('\r\n\r\n')
-  const head = headOf(end < 0 ? raw : raw.slice(0, end))
+  const lines = (end < 0 ? raw : raw.slice(0, end)).replace(/\r\n[ \t]+/g, ' ').split('\r\n')
+  const head = headOf(lines)
   const body = end < 0 ? '' : raw.slice(end + 4)
   const boundary = /^multipart\/.*boundary="?([^";]+)/i.exec(head['content-type'] ?? '')?.[1]
   const inner = boundary ? `\r\n${body}`.split(`\r\n--${boundary}`).slice(1) : []
   return {
+    lines,
     head,
     body,
     parts: inner.filter(part => !part.startsWith('--')).map(part => partOf(part.slice(2))),
   }
 }
 
-const headOf = (lines: string): Record<string, string> =>
+const headOf = (lines: string[]): Record<string, string> =>
   Object.fromEntries(
-    lines
-      .replace(/\r\n[ \t]+/g, ' ')
-      .split('\r\n')
-      .map(line => [
-        line.slice(0, line.indexOf(':')).toLowerCase(),
-        line.slice(line.indexOf(':') + 1).trim(),
-      ]),
+    lines.map(line => [
+      line.slice(0, line.indexOf(':')).toLowerCase(),
+      line.slice(line.indexOf(':') + 1).trim(),
+    ]),
   )
 
 /** As `BODY[…]` asks for it: all of it, its head or some lines of that, or a part by its number. */
@@ -52,7 +53,8 @@ export function sectionOf(raw: string, section: string): string {
   const fields = /^HEADER\.FIELDS \((.*)\)/i.exec(asked)?.[1]
   if (fields) {
     const names = fields.replaceAll('"', '').toLowerCase().split(' ')
-    return `${names.flatMap(name => (name in part.head ? `${name}: ${part.head[name]}\r\n` : [])).join('')}\r\n`
+    const lines = part.lines.filter(line => names.includes(line.slice(0, line.indexOf(':')).toLowerCase()))
+    return `${lines.map(line => `${line}\r\n`).join('')}\r\n`
   }
   if (/^(HEADER|MIME)$/i.test(asked)) return raw.slice(0, raw.indexOf('\r\n\r\n') + 4)
   return section === '' ? raw : part.body
