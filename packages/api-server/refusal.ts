@@ -21,8 +21,8 @@ export class Refusal extends TRPCError {
   }
 }
 
-/** An outside system refused a password. Another try changes nothing, and too many of them lock the account. */
-export class PasswordRefused extends Refusal {}
+/** An outside system lets nobody in with this key, token or password. */
+export class KeyRefused extends Refusal {}
 
 export const notFound = (what: string) => new Refusal('NOT_FOUND', `This ${what} was not found.`)
 

@@ -101,6 +101,7 @@ import { getInsightSnapshot } from './insights/insight-snapshot.ts'
 import { getInsights, pinInsight, readInsightMetrics, refreshInsights } from './insights/insights.ts'
 import { listLatestReadings } from './insights/latest-readings.ts'
 import { catchUpInsights } from './insights/measure.ts'
+import { checkGmailConnection } from './integrations/check-gmail.ts'
 import {
   checkCompanyMcpConnection,
   getCompanyMcpConnection,
@@ -109,11 +110,7 @@ import {
 } from './integrations/company-tool-server.ts'
 import { listConnectedIntegrations } from './integrations/connected-integrations.ts'
 import { checkFalConnection, removeFalConnection, saveFalConnection } from './integrations/fal-connection.ts'
-import {
-  checkGmailConnection,
-  removeGmailConnection,
-  saveGmailConnection,
-} from './integrations/gmail-connection.ts'
+import { removeGmailConnection, saveGmailConnection } from './integrations/gmail-connection.ts'
 import {
   checkLinearConnection,
   removeLinearConnection,

@@ -2,7 +2,7 @@ import { builtInOf } from '@quorvane/operating-contracts'
 import { supportSourcesInUse } from '../cases/import-cases.ts'
 import { supportReviews } from '../cases/support-reviews.ts'
 import { metricSource } from '../insights/metric-source.ts'
-import { lastCheck } from '../integrations/tool-server/company-server.ts'
+import { statusOf } from '../integrations/connection.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import { firstLine, lastReply } from '../turns/last-reply.ts'
@@ -25,7 +25,7 @@ export const listAutomations = inWorkspace.query(({ ctx }): AutomationList => {
     sources: supportSourcesInUse(store, workspace.id).map(({ connection, name }) => ({
       id: connection.id,
       label: name,
-      status: lastCheck(connection).error ? 'Failed' : 'Active',
+      status: statusOf(connection),
     })),
     metricCatalog: (metricSource(store, workspace.id)?.metrics ?? []).map(({ id, label, group }) => ({
       id,

@@ -2,8 +2,7 @@
 import type { OperationTarget } from '@quorvane/operating-contracts'
 import { type ConnectionRow, findConnection } from '../integrations/connection.ts'
 import { plainText } from '../integrations/plain-text.ts'
-import { databaseAddress } from '../integrations/postgres/database.ts'
-import { readRows } from '../integrations/postgres/read-rows.ts'
+import { readDatabase } from '../integrations/postgres/database.ts'
 import type { Means } from '../means.ts'
 import { Refusal } from '../refusal.ts'
 import { sha256 } from '../store/canonical-json.ts'
@@ -13,7 +12,7 @@ const MOST_FACTS = 24
 
 /** Runs the query without an id, so it finds nothing but shows what it would answer. */
 export async function checkTargetQuery(services: Means, database: ConnectionRow, statement: string) {
-  const { columns } = await readRows(databaseAddress(services, database), statement, [null], { rows: 1 })
+  const { columns } = await readDatabase(services, database, statement, [null], { rows: 1 })
   const fault = (why: string) => new Refusal('BAD_REQUEST', `The target query must return ${why}`)
   if (!columns.includes('id') || !columns.includes('label')) throw fault('the columns id and label.')
   if (new Set(columns).size !== columns.length) throw fault('each column once.')
@@ -27,7 +26,7 @@ export async function readTarget(
   id: string,
 ): Promise<OperationTarget> {
   const database = findConnection(services.store, workspaceId, 'postgres', connectionId)
-  const { columns, rows } = await readRows(databaseAddress(services, database), statement, [id], { rows: 2 })
+  const { columns, rows } = await readDatabase(services, database, statement, [id], { rows: 2 })
   const [row, another] = rows
   const record = Object.fromEntries(columns.map((column, index) => [column, row?.[index] ?? null]))
   if (!row || !record.id) throw new Refusal('NOT_FOUND', 'No record with this ID was found.')

@@ -25,7 +25,7 @@ export function beginCheckBacks({ store }: Services) {
       })
 }
 
-async function importNews(services: Services, isStopped: () => boolean) {
+export async function importNews(services: Services, isStopped = () => false) {
   const { store } = services
   for (const id of workspacesWith(store, 'company-mcp', 'gmail'))
     for (const source of supportSourcesOf(store, id))

@@ -1,5 +1,5 @@
 // The systems in which customers write to the company: its own tool server, and the founder's mailbox.
-import { type ConnectionRow, connectionsOf } from '../integrations/connection.ts'
+import { type ConnectionRow, checkOf, connectionsOf } from '../integrations/connection.ts'
 import { oneAddress } from '../integrations/gmail/email-address.ts'
 import { mailboxOf } from '../integrations/gmail-connection.ts'
 import { lastCheck, urlOf } from '../integrations/tool-server/company-server.ts'
@@ -62,7 +62,7 @@ export function unavailableSince(store: Store, row: CaseRow): string | null {
   if (row.source === INBOX) return null
   const source = sourceOf(store, row)
   if (!source) return row.synced_at ?? row.updated_at
-  const check = JSON.parse(source.connection.last_check) as { at: string; error: string | null }
+  const check = checkOf(source.connection)
   return check.error ? check.at : null
 }
 

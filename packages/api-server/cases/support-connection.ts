@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { statusOf } from '../integrations/connection.ts'
 import { mailboxOf } from '../integrations/gmail-connection.ts'
 import { notFound, Refusal } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
@@ -27,7 +28,7 @@ export const getCxConnection = inWorkspace
     const email = source.kind === 'gmail' ? mailboxOf(connection) : null
     return {
       id: connection.id,
-      status: (JSON.parse(connection.last_check) as { error: string | null }).error ? 'Failed' : 'Active',
+      status: statusOf(connection),
       importedCases: imported,
       ...(email && { mailbox: email, sender: { email } }),
       sync: {

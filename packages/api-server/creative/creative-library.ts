@@ -17,7 +17,7 @@ import type { CreativeLibrary } from './records.ts'
 /** Every image, video and recording of the workspace, and every paid video that was asked for; the newest first. */
 export const listCreativeLibrary = inWorkspace.query(
   ({ ctx: { store, workspace } }): CreativeLibrary => ({
-    connected: falConnections(store, workspace.id).some(({ state }) => state === 'ready'),
+    connected: falConnections(store, workspace.id).some(({ metadata }) => !metadata.lastCheck.refused),
     models: MODELS,
     assets: mediaOfKinds(store, workspace.id, ['image', 'video', 'audio']),
     generations: generationsOf(store, workspace.id),

@@ -4,14 +4,8 @@ import { measureUnasked } from '../insights/keep-measured.ts'
 import { Refusal } from '../refusal.ts'
 import { sha256 } from '../store/canonical-json.ts'
 import { inWorkspaceById } from '../trpc.ts'
-import {
-  checkOnly,
-  connectionsOf,
-  findConnection,
-  type Look,
-  putConnection,
-  removeConnection,
-} from './connection.ts'
+import { checkOnly, type Look } from './checks.ts'
+import { connectionsOf, findConnection, putConnection, removeConnection } from './connection.ts'
 import type { CompanyMcpConnection } from './records.ts'
 import { addressOf, companyServerRecord, look, urlOf } from './tool-server/company-server.ts'
 import { webAddress } from './web-address.ts'
@@ -54,8 +48,10 @@ export const saveCompanyMcpConnection = inWorkspaceById
     return companyServerRecord(connection)
   })
 
-export const checkToolServer: Look = async (services, row) =>
-  (await look(services, row.workspace_id, addressOf(services, row))).check
+export const checkToolServer: Look = async (services, row) => {
+  const { url, token } = addressOf(services, row)
+  return (await look(services, row.workspace_id, { url, token })).check
+}
 
 export const checkCompanyMcpConnection = inWorkspaceById.mutation(
   async ({ ctx }): Promise<CompanyMcpConnection> => {

@@ -17,38 +17,45 @@ const WORDS: Record<ConnectionRow['kind'], { name: string; meanwhile: string }> 
 }
 const LIST = new Intl.ListFormat('en')
 
-/** Where only the founder can open the door again, each by its own key; and in one, whatever gives no answer for now. */
+/** Only the founder can open this door again. */
+export function refusedTrouble(row: ConnectionRow): Trouble {
+  const { name, meanwhile } = WORDS[row.kind]
+  return {
+    id: `connection-${row.id}`,
+    title: `${name} no longer lets Quorvane in`,
+    detail: `${checkOf(row).error} ${meanwhile}`,
+    route: `/settings/integrations?open=${row.kind}`,
+    actionLabel: 'Open connection',
+  }
+}
+
+/** One for all of them: what several have in common is mostly the way to them. */
+function awayTrouble(rows: ConnectionRow[]): Trouble[] {
+  const [first] = rows
+  if (!first) return []
+  const names = LIST.format(new Set(rows.map(({ kind }) => WORDS[kind].name)))
+  const [detail, place] =
+    rows.length > 1
+      ? ['Is this computer online? All goes on by itself as soon as they answer.', '']
+      : [
+          `${checkOf(first).error} ${WORDS[first.kind].meanwhile} All goes on by itself as soon as it answers.`,
+          `?open=${first.kind}`,
+        ]
+  return [
+    {
+      id: 'connections-away',
+      title: `${names} can’t be used now`,
+      detail,
+      route: `/settings/integrations${place}`,
+      actionLabel: 'Open connections',
+    },
+  ]
+}
+
 export function connectionTroubles(store: Store, workspaceId: string): Trouble[] {
   const failed = store
     .all<ConnectionRow>('SELECT * FROM connections WHERE workspace_id = ? ORDER BY rowid', workspaceId)
-    .map(row => ({ id: row.id, kind: row.kind, ...WORDS[row.kind], ...checkOf(row) }))
-    .filter(({ error }) => error)
-  const away = failed.filter(({ refused }) => !refused)
-  const [first] = away
-  return [
-    ...failed
-      .filter(({ refused }) => refused)
-      .map(one => ({
-        id: `connection-${one.id}`,
-        title: `${one.name} no longer lets Quorvane in`,
-        detail: `${one.error} ${one.meanwhile}`,
-        route: `/settings/integrations?open=${one.kind}`,
-        actionLabel: 'Open connection',
-      })),
-    ...(first
-      ? [
-          {
-            id: 'connections-away',
-            title: `${LIST.format(new Set(away.map(({ name }) => name)))} can’t be used now`,
-            // More than one at a time is rarely their own fault.
-            detail:
-              away.length > 1
-                ? 'Is this computer online? All goes on by itself as soon as they answer.'
-                : `${first.error} ${first.meanwhile} All goes on by itself as soon as it answers.`,
-            route: `/settings/integrations${away.length > 1 ? '' : `?open=${first.kind}`}`,
-            actionLabel: 'Open connections',
-          },
-        ]
-      : []),
-  ]
+    .filter(row => checkOf(row).error)
+  const [refused, away] = [true, undefined].map(is => failed.filter(row => checkOf(row).refused === is))
+  return [...refused!.map(refusedTrouble), ...awayTrouble(away!)]
 }

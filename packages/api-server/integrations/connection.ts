@@ -1,7 +1,8 @@
 // The records of connected systems, whatever stands behind them.
 import { randomUUID } from 'node:crypto'
 import type { Means } from '../means.ts'
-import { notFound, PasswordRefused, Refusal } from '../refusal.ts'
+import { settle } from '../notifications/notify.ts'
+import { notFound, Refusal } from '../refusal.ts'
 import type { Store, Touch } from '../store/store.ts'
 import type { Check } from './records.ts'
 import { seal, unseal } from './secrets.ts'
@@ -48,7 +49,7 @@ export function findConnection(
   return found
 }
 
-export const checkOf = (row: ConnectionRow) => JSON.parse(row.last_check) as Check
+export const checkOf = (row: Pick<ConnectionRow, 'last_check'>) => JSON.parse(row.last_check) as Check
 
 export const secretOf = ({ serverKey }: Means, { id, secret }: ConnectionRow) =>
   secret && unseal(serverKey, id, secret)
@@ -107,50 +108,10 @@ export function putConnection(
       JSON.stringify(given.check),
       store.now().toISOString(),
     )
+    settle(store, touch, place.workspace_id, id)
     announce(touch, place.workspace_id)
     return read()!
   })
-}
-
-/** Says nothing about a connection that was saved anew while the check was under way. */
-export function saveCheck({ store }: Means, row: ConnectionRow, check: Check) {
-  const { id, workspace_id } = row
-  store.write(touch => {
-    if (!isUnchanged(store, row)) return
-    store.run('UPDATE connections SET last_check = ? WHERE id = ?', JSON.stringify(check), id)
-    announce(touch, workspace_id)
-  })
-}
-
-/** How a connection of some kind stands now; refused when it can't be used. */
-export type Look = (services: Means, row: ConnectionRow) => Promise<Check>
-
-export const faultOf = (cause: Refusal): Pick<Check, 'error' | 'refused'> => ({
-  error: cause.message,
-  refused: cause instanceof PasswordRefused || undefined,
-})
-
-/** Tells also that it failed; what was known before stays known. */
-export const lookAgain = (services: Means, row: ConnectionRow, look: Look): Promise<Check> =>
-  look(services, row).catch(cause => {
-    if (!(cause instanceof Refusal)) throw cause
-    const known = JSON.parse(row.last_check) as Check
-    return { ...known, at: services.store.now().toISOString(), ...faultOf(cause) }
-  })
-
-export const checkAgain = async (services: Means, row: ConnectionRow, look: Look) =>
-  saveCheck(services, row, await lookAgain(services, row, look))
-
-/** The same for the one connection of its kind; answers how it stands then. */
-export async function checkOnly(
-  services: Means,
-  workspaceId: string,
-  kind: ConnectionRow['kind'],
-  look: Look,
-): Promise<ConnectionRow> {
-  const find = () => findConnection(services.store, workspaceId, kind)
-  await checkAgain(services, find(), look)
-  return find()
 }
 
 export const removeConnection = ({ store }: Means, { id, workspace_id, slug }: ConnectionRow) =>
@@ -162,16 +123,23 @@ export const removeConnection = ({ store }: Means, { id, workspace_id, slug }: C
       id,
     )
     store.run('DELETE FROM connections WHERE id = ?', id)
+    settle(store, touch, workspace_id, id)
     announce(touch, workspace_id)
   })
 
+/** How it stands, in the one word or the other that screens ask for. */
+export const statusOf = (row: ConnectionRow): 'Active' | 'Failed' =>
+  checkOf(row).error ? 'Failed' : 'Active'
+export const stateOf = (row: ConnectionRow): 'ready' | 'failed' => (checkOf(row).error ? 'failed' : 'ready')
+
 /** A connection as the screens are told of it, with what its service adds. */
-export function connectionRecord<Provider extends string, More extends object>(
+export const connectionRecord = <Provider extends string, More extends object>(
   provider: Provider,
-  { id, last_check }: ConnectionRow,
+  row: ConnectionRow,
   more: More,
-) {
-  const lastCheck = JSON.parse(last_check) as Check
-  const state: 'ready' | 'failed' = lastCheck.error ? 'failed' : 'ready'
-  return { provider, state, connectionId: id, metadata: { ...more, lastCheck } }
-}
+) => ({
+  provider,
+  state: stateOf(row),
+  connectionId: row.id,
+  metadata: { ...more, lastCheck: checkOf(row) },
+})

@@ -4,18 +4,18 @@ import { Refusal } from '../refusal.ts'
 import { sha256 } from '../store/canonical-json.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspaceById } from '../trpc.ts'
+import { checkOnly, type Look } from './checks.ts'
 import {
   type ConnectionRow,
-  checkOnly,
   connectionRecord,
   connectionsOf,
   findConnection,
-  type Look,
   putConnection,
   removeConnection,
   secretOf,
 } from './connection.ts'
 import { type FalAccess, readFal } from './fal/ask-fal.ts'
+import { noticeFor } from './notice.ts'
 import type { FalConnection } from './records.ts'
 
 const KIND = 'fal'
@@ -64,5 +64,5 @@ export function falAccess(services: Means, workspaceId: string): FalAccess {
   const [row] = connectionsOf(services.store, workspaceId, KIND)
   if (!row)
     throw new Refusal('PRECONDITION_FAILED', 'fal is not connected. Connect it in the settings first.')
-  return { addresses: services.fal, key: secretOf(services, row)! }
+  return { addresses: services.fal, key: secretOf(services, row)!, notice: noticeFor(services, row) }
 }

@@ -3,24 +3,23 @@ import { randomUUID } from 'node:crypto'
 import type { Transporter } from 'nodemailer'
 import { z } from 'zod'
 import type { Means } from '../means.ts'
-import { PasswordRefused, Refusal } from '../refusal.ts'
+import { KeyRefused, Refusal } from '../refusal.ts'
 import { sha256 } from '../store/canonical-json.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspaceById } from '../trpc.ts'
+import { faultOf, saveCheck } from './checks.ts'
 import {
   type ConnectionRow,
-  checkOnly,
+  checkOf,
   connectionRecord,
   connectionsOf,
-  faultOf,
   findConnection,
-  type Look,
   putConnection,
   removeConnection,
-  saveCheck,
   secretOf,
 } from './connection.ts'
-import type { Check, GmailConnection } from './records.ts'
+import { noticeFor, noticing } from './notice.ts'
+import type { GmailConnection } from './records.ts'
 
 export const GMAIL = { outbox: 'smtps://smtp.gmail.com:465', inbox: 'imaps://imap.gmail.com:993' }
 
@@ -29,7 +28,7 @@ const KIND = 'gmail'
 export const mailboxOf = ({ configuration }: ConnectionRow) =>
   (JSON.parse(configuration) as { email: string }).email
 
-const gmailRecord = (row: ConnectionRow): GmailConnection =>
+export const gmailRecord = (row: ConnectionRow): GmailConnection =>
   connectionRecord(KIND, row, { email: mailboxOf(row) })
 
 export const gmailConnections = (store: Store, workspaceId: string) =>
@@ -50,7 +49,6 @@ async function transportOf({ gmail }: Means, user: string, pass: string) {
   })
 }
 
-/** Signs in, and sends nothing. */
 async function signIn(transport: Transporter) {
   try {
     await transport.verify()
@@ -58,13 +56,17 @@ async function signIn(transport: Transporter) {
     const { code, responseCode = 0 } = cause as { code?: string; responseCode?: number }
     // With a lower number it asks for another try later.
     if (code === 'EAUTH' && responseCode >= 500)
-      throw new PasswordRefused('PRECONDITION_FAILED', 'Gmail refused this address and app password.')
+      throw new KeyRefused('PRECONDITION_FAILED', 'Gmail refused this address and app password.')
     throw new Refusal(
       'PRECONDITION_FAILED',
       'Gmail could not be reached. Check your connection and try again.',
     )
   }
 }
+
+/** Whether letters could go out; sends none. */
+export const tryOutbox = async (services: Means, { user, pass }: MailboxAccess) =>
+  signIn(await transportOf(services, user, pass))
 
 export const saveGmailConnection = inWorkspaceById
   .input(
@@ -83,7 +85,7 @@ export const saveGmailConnection = inWorkspaceById
     }),
   )
   .mutation(async ({ ctx, input: { email, password } }): Promise<GmailConnection> => {
-    await signIn(await transportOf(ctx, email, password))
+    await tryOutbox(ctx, { user: email, pass: password })
     return gmailRecord(
       putConnection(
         ctx,
@@ -97,16 +99,6 @@ export const saveGmailConnection = inWorkspaceById
       ),
     )
   })
-
-export const checkGmail: Look = async (services, row) => {
-  await signIn(await transportOf(services, mailboxOf(row), secretOf(services, row)!))
-  return { at: services.store.now().toISOString(), error: null }
-}
-
-export const checkGmailConnection = inWorkspaceById.mutation(
-  async ({ ctx }): Promise<GmailConnection> =>
-    gmailRecord(await checkOnly(ctx, ctx.workspace.id, KIND, checkGmail)),
-)
 
 export const removeGmailConnection = inWorkspaceById.mutation(({ ctx }): void =>
   removeConnection(ctx, findConnection(ctx.store, ctx.workspace.id, KIND)),
@@ -125,7 +117,7 @@ export interface Letter {
 export const newMessageId = (from: string) => `<${randomUUID()}@${from.split('@').at(-1)}>`
 
 const withdrawn = () =>
-  new PasswordRefused('PRECONDITION_FAILED', 'Gmail refused the app password. Connect the mailbox again.')
+  new KeyRefused('PRECONDITION_FAILED', 'Gmail refused the app password. Connect the mailbox again.')
 
 /** The mailbox no longer takes this password: it isn't tried again. */
 export function passwordWithdrawn(services: Means, row: ConnectionRow): Refusal {
@@ -134,20 +126,31 @@ export function passwordWithdrawn(services: Means, row: ConnectionRow): Refusal 
   return refusal
 }
 
+interface MailboxAccess {
+  user: string
+  pass: string
+}
+
+export const accessOf = (services: Means, row: ConnectionRow): MailboxAccess & { row: ConnectionRow } => ({
+  row,
+  user: mailboxOf(row),
+  pass: secretOf(services, row)!,
+})
+
+/** Refused where Gmail refused the password: too many tries lock an account. */
 export function mailboxAccess(services: Means, workspaceId: string) {
   const [row] = connectionsOf(services.store, workspaceId, KIND)
   if (!row)
     throw new Refusal('PRECONDITION_FAILED', 'Gmail is not connected. Connect it in the settings first.')
-  const { refused } = JSON.parse(row.last_check) as Check
-  if (refused) throw withdrawn()
-  return { row, user: mailboxOf(row), pass: secretOf(services, row)! }
+  if (checkOf(row).refused) throw withdrawn()
+  return accessOf(services, row)
 }
 
 /** Signs in to the mailbox first, so that what fails until then surely sent nothing. */
 export async function openMailbox(services: Means, workspaceId: string) {
-  const { user: from, pass } = mailboxAccess(services, workspaceId)
+  const { row, user: from, pass } = mailboxAccess(services, workspaceId)
   const transport = await transportOf(services, from, pass)
-  await signIn(transport)
+  await noticing(noticeFor(services, row), () => signIn(transport))
   return {
     /** Throws a `Refusal` only when it surely didn't go out. */
     async send({ to, subject, text, answers, messageId }: Letter): Promise<void> {

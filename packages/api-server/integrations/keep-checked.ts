@@ -1,60 +1,90 @@
-// What a failed check says of a connection holds replies, operations and readings back, so it is tried again until the
-// system answers: nobody should have to press "Check" for what came back by itself.
+// Looks at each connection now and then, within a minute where a use found it otherwise than noted, and again and again
+// while it fails: nobody should have to press "Check" for what came back by itself.
 import { lookOften } from '../look-often.ts'
 import type { Means } from '../means.ts'
-import { fromNow } from '../store/from-now.ts'
+import { checkGmail } from './check-gmail.ts'
+import { type Look, lookAgain, saveCheck } from './checks.ts'
 import { checkToolServer } from './company-tool-server.ts'
-import { type ConnectionRow, type Look, lookAgain, saveCheck } from './connection.ts'
+import { type ConnectionRow, checkOf } from './connection.ts'
 import { checkFal } from './fal-connection.ts'
-import { checkGmail } from './gmail-connection.ts'
 import { checkLinear } from './linear-connection.ts'
+import { doubted } from './notice.ts'
 import { checkDatabase } from './postgres-connections.ts'
 import { checkPosthog } from './posthog-connection.ts'
 import type { Check } from './records.ts'
 import { checkZernio } from './zernio-connection.ts'
 
-const LOOKS: Record<ConnectionRow['kind'], Look> = {
-  'company-mcp': checkToolServer,
-  postgres: checkDatabase,
-  linear: checkLinear,
-  gmail: checkGmail,
-  zernio: checkZernio,
-  fal: checkFal,
-  posthog: checkPosthog,
+interface Care {
+  look: Look
+  everyHours: number
+  /** Too many tries with a refused password lock the account: the next one is the founder's. */
+  locks?: true
+}
+
+const CARE: Record<ConnectionRow['kind'], Care> = {
+  // What it offers changes with its program.
+  'company-mcp': { look: checkToolServer, everyHours: 1 },
+  // Networks sign accounts out without a word.
+  zernio: { look: checkZernio, everyHours: 1 },
+  gmail: { look: checkGmail, everyHours: 24, locks: true },
+  postgres: { look: checkDatabase, everyHours: 24, locks: true },
+  linear: { look: checkLinear, everyHours: 24 },
+  fal: { look: checkFal, everyHours: 24 },
+  posthog: { look: checkPosthog, everyHours: 24 },
 }
 
 const MINUTE_MS = 60 * 1000
 const HOUR_MS = 60 * MINUTE_MS
+/** A train in a tunnel, or a laptop that wakes up before its network, is no news. */
+const LASTS_MS = 15 * MINUTE_MS
+/** After a longer pause this computer slept, and whatever failed before it counts no more. */
+const PAUSE_MS = 10 * MINUTE_MS
 
 export const keepConnectionsChecked = (services: Means) =>
   lookOften({ everySeconds: 60, name: 'connections' }, isStopped => checkConnections(services, isStopped))
 
 export async function checkConnections(services: Means, isStopped = () => false) {
   const { store } = services
-  // Networks sign accounts out without a word: who wants to publish must know it before.
-  const due = store.all<ConnectionRow>(
-    `SELECT * FROM connections WHERE (last_check ->> '$.error' IS NOT NULL AND last_check ->> '$.refused' IS NULL)
-       OR (kind = 'zernio' AND last_check ->> '$.at' < ?)`,
-    fromNow(store, -HOUR_MS),
-  )
-  for (const row of due) {
+  for (const row of store.all<ConnectionRow>('SELECT * FROM connections ORDER BY rowid')) {
     if (isStopped()) return
-    const { at, error, refused } = JSON.parse(row.last_check) as Check
-    const now = store.now().getTime()
-    if (error && now < nextTry(row.id, Date.parse(at))) continue
-    triedAt.set(row.id, now)
-    const check = await lookAgain(services, row, LOOKS[row.kind])
-    if (!check.error) triedAt.delete(row.id)
-    // A failure that goes on is no news, and lasts since it began.
-    if (!check.error || check.error !== error || check.refused !== refused) saveCheck(services, row, check)
+    const isPlanned = store.now().getTime() >= nextLook(row)
+    if (!isPlanned && !doubted.has(row.id)) continue
+    const check = await lookAgain(services, row, CARE[row.kind].look)
+    if (check.error) keepFailure(services, row, check)
+    else {
+      doubted.delete(row.id)
+      failing.delete(row.id)
+      if (isPlanned || essence(check) !== essence(checkOf(row))) saveCheck(services, row, check)
+    }
   }
 }
 
-/** By connection; who restarts the server wants to know it now. */
-const triedAt = new Map<string, number>()
+const essence = (check: Check) => JSON.stringify({ ...check, at: '' })
 
-/** The longer a system is away, the longer it may stay unnoticed that it is back. */
-function nextTry(id: string, since: number): number {
-  const last = triedAt.get(id) ?? since
-  return last + Math.min(HOUR_MS, last - since - MINUTE_MS)
+/** By connection; who restarts the server wants to know at once whether it still fails. */
+const failing = new Map<string, { since: number; last: number }>()
+
+function nextLook({ id, kind, ...row }: ConnectionRow): number {
+  const { at, error, refused } = checkOf(row)
+  const since = Date.parse(at)
+  const { everyHours, locks } = CARE[kind]
+  if (!error) return since + everyHours * HOUR_MS
+  if (refused && locks) return Number.POSITIVE_INFINITY
+  const last = failing.get(id)?.last ?? since
+  // The longer a system is away, the longer it may stay unnoticed that it is back.
+  return last + (refused ? HOUR_MS : Math.min(5 * MINUTE_MS, (last - since) / 20))
+}
+
+function keepFailure(services: Means, row: ConnectionRow, check: Check) {
+  const known = checkOf(row)
+  const now = Date.parse(check.at)
+  const before = failing.get(row.id)
+  const began = before && now - before.last < PAUSE_MS ? before.since : now
+  // One that goes on is no news, and lasts since it began.
+  const since = known.error ? Date.parse(known.at) : began
+  failing.set(row.id, { since, last: now })
+  if (!known.error && !check.refused && now - since < LASTS_MS) return void doubted.add(row.id)
+  doubted.delete(row.id)
+  if (check.error !== known.error || check.refused !== known.refused)
+    saveCheck(services, row, { ...check, at: new Date(since).toISOString() })
 }

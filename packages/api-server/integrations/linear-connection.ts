@@ -4,19 +4,20 @@ import { Refusal } from '../refusal.ts'
 import { canonicalJson, sha256 } from '../store/canonical-json.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspaceById } from '../trpc.ts'
+import { checkOnly, type Look } from './checks.ts'
 import {
   type ConnectionRow,
-  checkOnly,
+  checkOf,
   connectionRecord,
   connectionsOf,
   findConnection,
   isUnchanged,
-  type Look,
   putConnection,
   removeConnection,
   secretOf,
 } from './connection.ts'
 import { linearTeams } from './linear/linear-teams.ts'
+import { noticeFor } from './notice.ts'
 import type { LinearConnection } from './records.ts'
 
 const KIND = 'linear'
@@ -84,10 +85,15 @@ export function linearAccess(
   seenRevision?: string,
 ) {
   const [row] = connectionsOf(services.store, workspaceId, KIND)
-  if (!row || linearRecord(row).state !== 'ready')
+  if (!row || checkOf(row).refused)
     throw new Refusal('PRECONDITION_FAILED', 'Linear is not connected. Connect it in the settings first.')
   const { resourceIds } = linearRecord(row).metadata
   if ((seenRevision ?? row.revision) !== row.revision || teamIds.some(id => !resourceIds.includes(id)))
     throw new Refusal('CONFLICT', 'The Linear connection changed. Preview the issues again.')
-  return { address: services.linearAddress, key: secretOf(services, row)!, revision: row.revision }
+  return {
+    address: services.linearAddress,
+    key: secretOf(services, row)!,
+    notice: noticeFor(services, row),
+    revision: row.revision,
+  }
 }

@@ -3,12 +3,11 @@ import { Refusal } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspaceById } from '../trpc.ts'
+import { checkAgain, type Look } from './checks.ts'
 import {
   type ConnectionRow,
-  checkAgain,
   connectionsOf,
   findConnection,
-  type Look,
   putConnection,
   removeConnection,
 } from './connection.ts'

@@ -5,24 +5,25 @@ import { Refusal } from '../refusal.ts'
 import { sha256 } from '../store/canonical-json.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspaceById } from '../trpc.ts'
+import { checkOnly, type Look } from './checks.ts'
 import {
   type ConnectionRow,
-  checkOnly,
   connectionRecord,
   connectionsOf,
   findConnection,
-  type Look,
   putConnection,
   removeConnection,
   secretOf,
 } from './connection.ts'
+import { noticeFor } from './notice.ts'
 import { askPosthog, type PosthogAccess } from './posthog/ask-posthog.ts'
 import type { PosthogConnection } from './records.ts'
 import { webAddress } from './web-address.ts'
 
 const KIND = 'posthog'
 
-const configurationOf = (row: ConnectionRow) => JSON.parse(row.configuration) as Omit<PosthogAccess, 'key'>
+const configurationOf = (row: ConnectionRow) =>
+  JSON.parse(row.configuration) as Pick<PosthogAccess, 'host' | 'projectId'>
 
 const posthogRecord = (row: ConnectionRow): PosthogConnection =>
   connectionRecord(KIND, row, configurationOf(row))
@@ -91,5 +92,5 @@ export function posthogAccess(services: Means, workspaceId: string): PosthogAcce
       'PRECONDITION_FAILED',
       'PostHog is not connected. The founder can do so in the settings.',
     )
-  return accessOf(services, row)
+  return { ...accessOf(services, row), notice: noticeFor(services, row) }
 }

@@ -4,7 +4,7 @@ export interface Check {
   at: string
   /** Why it can't be used now, in words for the founder. */
   error: string | null
-  /** It refused the password: nobody tries that again before the founder does. */
+  /** It refuses the key: only the founder can give another one. */
   refused?: true | undefined
 }
 

@@ -5,14 +5,13 @@ import { keepAccounts, lastPublishing } from '../social/publishing.ts'
 import { canonicalJson, sha256 } from '../store/canonical-json.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspaceById } from '../trpc.ts'
+import { checkOnly, type Look } from './checks.ts'
 import {
   type ConnectionRow,
-  checkOnly,
   connectionRecord,
   connectionsOf,
   findConnection,
   isUnchanged,
-  type Look,
   putConnection,
   removeConnection,
   secretOf,

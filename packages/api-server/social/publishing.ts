@@ -3,6 +3,7 @@
 import type { SocialAccount } from '@quorvane/operating-contracts'
 import { happened } from '../happenings/happening.ts'
 import { type ConnectionRow, findConnection, secretOf } from '../integrations/connection.ts'
+import { noticeFor } from '../integrations/notice.ts'
 import type { ZernioAccess } from '../integrations/zernio/ask-zernio.ts'
 import type { Means } from '../means.ts'
 import { Refusal } from '../refusal.ts'
@@ -91,6 +92,7 @@ export function requireSwitchedOn(
 export const accessOf = (services: Means, row: ConnectionRow): ZernioAccess => ({
   address: services.zernioAddress,
   key: secretOf(services, row)!,
+  notice: noticeFor(services, row),
 })
 
 /**

@@ -1,7 +1,7 @@
 // fal's own interface. Nothing here sends a request twice: a submission that went out may already be paid for.
 import { z } from 'zod'
-import { Refusal } from '../../refusal.ts'
-import { askOutside, noAnswerFrom, type Outcome } from '../outside/ask.ts'
+import { KeyRefused, Refusal } from '../../refusal.ts'
+import { askOutside, type Notice, noAnswerFrom, type Outcome } from '../outside/ask.ts'
 import { plainText } from '../plain-text.ts'
 
 /** Its three hosts. */
@@ -29,6 +29,7 @@ export const FAL: FalSettings = {
 export interface FalAccess {
   addresses: FalAddresses
   key: string
+  notice?: Notice
 }
 
 const refusal = z
@@ -44,7 +45,7 @@ const refusal = z
 export type FalRefusal = z.output<typeof refusal>
 
 export const askFal = <Answer>(
-  { key }: FalAccess,
+  { key, notice }: FalAccess,
   address: string,
   answer: z.ZodType<Answer>,
   { headers, ...asked }: { body?: unknown; headers?: Record<string, string>; ms?: number } = {},
@@ -53,13 +54,14 @@ export const askFal = <Answer>(
     ...asked,
     address,
     key,
+    notice,
     headers: { authorization: `Key ${key}`, ...headers },
     answer,
     refusal,
   })
 
 export function refusedByFal({ status, no }: { status: number; no: FalRefusal }): Refusal {
-  if (status === 401) return new Refusal('PRECONDITION_FAILED', 'fal does not accept this key.')
+  if (status === 401) return new KeyRefused('PRECONDITION_FAILED', 'fal does not accept this key.')
   if (status === 429)
     return new Refusal('TOO_MANY_REQUESTS', 'fal was asked too often. Try again in a few minutes.')
   return new Refusal('BAD_REQUEST', `fal refused: ${no.reason}`)

@@ -2,7 +2,8 @@
 import { ImapFlow } from 'imapflow'
 import type { Means } from '../../means.ts'
 import { Refusal } from '../../refusal.ts'
-import { mailboxAccess, passwordWithdrawn } from '../gmail-connection.ts'
+import { type accessOf, mailboxAccess, passwordWithdrawn } from '../gmail-connection.ts'
+import { noticeFor, noticing } from '../notice.ts'
 
 export interface Mailbox {
   address: string
@@ -12,12 +13,20 @@ export interface Mailbox {
   read<Found>(look: (client: ImapFlow) => Promise<Found>): Promise<Found>
 }
 
-export async function withMailbox<Result>(
+export const withMailbox = async <Result>(
   services: Means,
   workspaceId: string,
   work: (mailbox: Mailbox) => Promise<Result>,
+): Promise<Result> => {
+  const access = mailboxAccess(services, workspaceId)
+  return noticing(noticeFor(services, access.row), () => openInbox(services, access, work))
+}
+
+export async function openInbox<Result>(
+  services: Means,
+  { row, user, pass }: ReturnType<typeof accessOf>,
+  work: (mailbox: Mailbox) => Promise<Result>,
 ): Promise<Result> {
-  const { row, user, pass } = mailboxAccess(services, workspaceId)
   const { hostname, port, protocol } = new URL(services.gmail.inbox)
   const client = new ImapFlow({
     host: hostname,

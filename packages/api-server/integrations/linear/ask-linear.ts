@@ -1,7 +1,7 @@
 // Linear's own interface, only ever read.
 import { z } from 'zod'
-import { Refusal } from '../../refusal.ts'
-import { askOutside, noAnswerFrom } from '../outside/ask.ts'
+import { KeyRefused, Refusal } from '../../refusal.ts'
+import { askOutside, type Notice, noAnswerFrom } from '../outside/ask.ts'
 import { plainText } from '../plain-text.ts'
 
 export const LINEAR_ADDRESS = 'https://api.linear.app/graphql'
@@ -9,6 +9,7 @@ export const LINEAR_ADDRESS = 'https://api.linear.app/graphql'
 export interface LinearAccess {
   address: string
   key: string
+  notice?: Notice
 }
 
 /** GraphQL tells its refusals in this form, whatever the status. */
@@ -34,7 +35,7 @@ const ANSWER_MS = 20_000
 
 /** Every failure is a sentence for the founder; none of them holds the key. */
 export async function askLinear<Answer>(
-  { address, key }: LinearAccess,
+  { address, key, notice }: LinearAccess,
   query: string,
   variables: Record<string, unknown>,
   schema: z.ZodType<Answer>,
@@ -43,6 +44,7 @@ export async function askLinear<Answer>(
   const outcome = await askOutside({
     address,
     key,
+    notice,
     headers: { authorization: key },
     body: { query, variables },
     answer: z.union([refusal, found]),
@@ -54,7 +56,7 @@ export async function askLinear<Answer>(
   if ('data' in told) return told.data
   const { type, reason } = told
   if (type === 'authentication error')
-    throw new Refusal('PRECONDITION_FAILED', 'Linear does not accept this API key.')
+    throw new KeyRefused('PRECONDITION_FAILED', 'Linear does not accept this API key.')
   if (type === 'ratelimited')
     throw new Refusal('TOO_MANY_REQUESTS', 'Linear was asked too often. Try again in a few minutes.')
   throw new Refusal('BAD_REQUEST', `Linear refused: ${reason}`)

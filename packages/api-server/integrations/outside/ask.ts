@@ -8,7 +8,7 @@
 // Lists are read by `readPages`, files are sent by `sendFile`.
 import { OPERATING_LIMITS } from '@quorvane/operating-contracts'
 import type { z } from 'zod'
-import { Refusal } from '../../refusal.ts'
+import { KeyRefused, Refusal } from '../../refusal.ts'
 
 export type Outcome<Answer, No> =
   | { kind: 'answered'; answer: Answer }
@@ -33,6 +33,9 @@ export interface Unknown<No = unknown> {
   no: No | null
 }
 
+/** Told after each use of a connection: whether the system let it in and answered. */
+export type Notice = (answered: boolean) => void
+
 interface Limits<No> {
   /** What must not come back: a key or a token. */
   key: string | null
@@ -40,6 +43,8 @@ interface Limits<No> {
   refusal: z.ZodType<No>
   ms?: number | undefined
   bytes?: number | undefined
+  /** Of the connection whose key it is. */
+  notice?: Notice | undefined
 }
 
 export interface Question<Answer, No> extends Limits<No> {
@@ -99,7 +104,7 @@ export class NoAnswer<No = unknown> extends Error implements Unknown<No> {
 
 /** For reads, which may be repeated: a sentence for the founder. */
 export function noAnswerFrom(service: string, { why }: Unknown): Refusal {
-  if (why === 'denied') return new Refusal('PRECONDITION_FAILED', `${service} does not accept this key.`)
+  if (why === 'denied') return new KeyRefused('PRECONDITION_FAILED', `${service} does not accept this key.`)
   if (why === 'trouble')
     return new Refusal('BAD_REQUEST', `${service} has trouble at the moment. Try again later.`)
   if (why === 'unreadable' || why === 'too long')
@@ -112,7 +117,23 @@ export function noAnswerFrom(service: string, { why }: Unknown): Refusal {
 
 const ANSWER_MS = 30_000
 
-async function receive<No>(
+/** Services refuse a key with any of these, and with some of them also what was asked. */
+const MAY_BE_THE_KEY = [400, 401, 403]
+
+async function receive<No>(limits: Limits<No>, request: string | Request, init?: RequestInit) {
+  const { notice = () => {} } = limits
+  try {
+    const received = await read(limits, request, init)
+    if (!received.no) notice(true)
+    else if (MAY_BE_THE_KEY.includes(received.status)) notice(false)
+    return received
+  } catch (cause) {
+    notice(false)
+    throw cause
+  }
+}
+
+async function read<No>(
   { key, refusal, ms = ANSWER_MS, bytes = OPERATING_LIMITS.resultBytes }: Limits<No>,
   request: string | Request,
   init?: RequestInit,

@@ -3,7 +3,7 @@
 import { Socket } from 'node:net'
 import { OPERATING_LIMITS } from '@quorvane/operating-contracts'
 import type { Client } from 'pg'
-import { PasswordRefused, Refusal } from '../../refusal.ts'
+import { KeyRefused, Refusal } from '../../refusal.ts'
 import type { DatabaseAddress } from './address.ts'
 import { readQuery } from './read-query.ts'
 
@@ -72,8 +72,7 @@ async function withDatabase<Result>(
     await client.query('ROLLBACK')
     return result
   } catch (cause) {
-    if ((cause as { code?: string }).code === '28P01')
-      throw new PasswordRefused('BAD_REQUEST', sentence(cause))
+    if ((cause as { code?: string }).code === '28P01') throw new KeyRefused('BAD_REQUEST', sentence(cause))
     throw new Refusal('BAD_REQUEST', isLate ? 'The database took too long to answer.' : sentence(cause))
   } finally {
     clearTimeout(deadline)

@@ -1,14 +1,15 @@
 // PostHog's own interface, only ever read.
 import { OPERATING_LIMITS, type ReadFailureReason } from '@quorvane/operating-contracts'
 import { z } from 'zod'
-import { Refusal } from '../../refusal.ts'
-import { askOutside, noAnswerFrom } from '../outside/ask.ts'
+import { KeyRefused, Refusal } from '../../refusal.ts'
+import { askOutside, type Notice, noAnswerFrom } from '../outside/ask.ts'
 
 export interface PosthogAccess {
   /** Without a path. */
   host: string
   projectId: number
   key: string
+  notice?: Notice
 }
 
 /** A query runs for 10 seconds at most, but may wait for others of its project. */
@@ -30,7 +31,7 @@ const REFUSED: Partial<Record<ReadFailureReason, string>> = {
   unavailable: 'PostHog could not be reached. Check its address and try again.',
 }
 const refuse = (reason: ReadFailureReason, detail = '') =>
-  new Refusal(
+  new (reason === 'denied' ? KeyRefused : Refusal)(
     reason === 'denied' ? 'PRECONDITION_FAILED' : reason === 'busy' ? 'TOO_MANY_REQUESTS' : 'BAD_REQUEST',
     REFUSED[reason] ?? `PostHog refused the query: ${detail.slice(0, 500) || 'it gives no reason.'}`,
   )
@@ -57,11 +58,12 @@ export async function askPosthog(
   }
 }
 
-async function ask({ host, projectId, key }: PosthogAccess, query: object): Promise<PosthogAnswer> {
+async function ask({ host, projectId, key, notice }: PosthogAccess, query: object): Promise<PosthogAnswer> {
   const id = crypto.randomUUID()
   const outcome = await askOutside({
     address: `${host}/api/projects/${projectId}/query/`,
     key,
+    notice,
     headers: { authorization: `Bearer ${key}` },
     body: { query, refresh: 'blocking', name: `quorvane ${id}`, client_query_id: id },
     answer,

@@ -1,7 +1,8 @@
 // What was wrong with a tool server's answers stands beside its connection, for whoever develops the server, until the
 // same is answered rightly.
 import type { Means } from '../../means.ts'
-import { type ConnectionRow, connectionsOf, saveCheck } from '../connection.ts'
+import { saveCheck } from '../checks.ts'
+import { type ConnectionRow, connectionsOf } from '../connection.ts'
 import { type AnswerFault, type KeptCheck, lastCheck } from './company-server.ts'
 
 /** Of one tool. */

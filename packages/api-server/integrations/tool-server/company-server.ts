@@ -1,6 +1,8 @@
 // What is known of the company's tool server, and what it offers at this moment.
 import type { Means } from '../../means.ts'
-import { type ConnectionRow, connectionsOf, saveCheck, secretOf } from '../connection.ts'
+import { saveCheck } from '../checks.ts'
+import { type ConnectionRow, connectionsOf, secretOf, statusOf } from '../connection.ts'
+import { noticeFor } from '../notice.ts'
 import { plainText } from '../plain-text.ts'
 import type { CompanyMcpConnection, ToolServerCheck } from '../records.ts'
 import { type Catalog, catalogOf } from './catalog.ts'
@@ -31,7 +33,7 @@ export function companyServerRecord(row: ConnectionRow): CompanyMcpConnection {
   const { offers: _, metrics, answerFaults = [], ...check } = lastCheck(row)
   return {
     id: row.id,
-    status: check.error ? 'Failed' : 'Active',
+    status: statusOf(row),
     url: urlOf(row),
     hasToken: row.secret !== null,
     lastCheck: {
@@ -50,6 +52,7 @@ export function companyServerRecord(row: ConnectionRow): CompanyMcpConnection {
 export const addressOf = (services: Means, row: ConnectionRow): ToolServerAddress => ({
   url: urlOf(row),
   token: secretOf(services, row),
+  notice: noticeFor(services, row),
 })
 
 /** Looks at what the server offers. What was wrong with its answers stays known: no look can tell whether it is. */

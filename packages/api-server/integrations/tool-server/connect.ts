@@ -1,13 +1,14 @@
 import type { CallToolResult, Tool } from '@modelcontextprotocol/sdk/types.js'
 import { OPERATING_LIMITS } from '@quorvane/operating-contracts'
 import { Refusal } from '../../refusal.ts'
-import { parseWithoutKey } from '../outside/ask.ts'
+import { type Notice, parseWithoutKey } from '../outside/ask.ts'
 import { readPages } from '../outside/read-pages.ts'
 import { guardedFetch } from './guarded-fetch.ts'
 
 export interface ToolServerAddress {
   url: string
   token: string | null
+  notice?: Notice
 }
 
 export interface ToolServer {
@@ -35,7 +36,7 @@ async function loadProtocol() {
 
 /** Whatever fails before a call is a refusal: nothing was asked of the server yet. */
 export async function withToolServer<Result>(
-  { url, token }: ToolServerAddress,
+  { url, token, notice }: ToolServerAddress,
   work: (server: ToolServer) => Promise<Result>,
   ms: number = OPERATING_LIMITS.queryMs,
 ): Promise<Result> {
@@ -49,7 +50,7 @@ export async function withToolServer<Result>(
   } = await loadProtocol()
   const unanswered = new Set<number>([ErrorCode.RequestTimeout, ErrorCode.ConnectionClosed])
   const client = new Client({ name: 'Quorvane', version: '1' })
-  let fault: string | undefined
+  let fault: Refusal | undefined
   const transport = new StreamableHTTPClientTransport(new URL(url), {
     fetch: guardedFetch(told => {
       fault ??= told
@@ -65,7 +66,8 @@ export async function withToolServer<Result>(
     try {
       return await read()
     } catch (cause) {
-      throw new Refusal('BAD_REQUEST', fault ?? sentence(cause, ErrorCode.RequestTimeout))
+      fault ??= new Refusal('BAD_REQUEST', sentence(cause, ErrorCode.RequestTimeout))
+      throw fault
     }
   }
   const until = Date.now() + ms
@@ -80,8 +82,8 @@ export async function withToolServer<Result>(
       { mostRows: MOST_TOOLS },
     )
     if (!isComplete || rows.length > MOST_TOOLS)
-      fault = 'The tool server lists more tools than Quorvane reads.'
-    if (fault) throw new Error(fault)
+      fault = new Refusal('BAD_REQUEST', 'The tool server lists more tools than Quorvane reads.')
+    if (fault) throw fault
     return rows
   }
   try {
@@ -103,6 +105,7 @@ export async function withToolServer<Result>(
       },
     })
   } finally {
+    notice?.(!fault)
     await client.close().catch(() => {})
   }
 }

@@ -2,8 +2,8 @@
 // our own records, and of a change either what came of it, a reason, or the honest answer that nobody knows.
 import { setTimeout as pause } from 'node:timers/promises'
 import { z } from 'zod'
-import { Refusal } from '../../refusal.ts'
-import { fetchThroughDoor, NoAnswer, noAnswerFrom } from '../outside/ask.ts'
+import { KeyRefused, Refusal } from '../../refusal.ts'
+import { fetchThroughDoor, NoAnswer, type Notice, noAnswerFrom } from '../outside/ask.ts'
 import { plainText } from '../plain-text.ts'
 
 export const ZERNIO_ADDRESS = 'https://zernio.com/api'
@@ -11,6 +11,7 @@ export const ZERNIO_ADDRESS = 'https://zernio.com/api'
 export interface ZernioAccess {
   address: string
   key: string
+  notice?: Notice
 }
 
 /** What came of a change: "unconfirmed" may have happened. */
@@ -37,8 +38,8 @@ const LONGEST_WAIT_MS = 10_000
 /** The form in which the service says no: any of these may be missing. */
 const refusal = z.union(['error', 'code', 'type'].map(field => z.object({ [field]: z.string().min(1) })))
 
-const attemptWithin = ({ key }: ZernioAccess, ms: number): Attempt => ({
-  fetch: fetchThroughDoor({ key, refusal, ms }),
+const attemptWithin = ({ key, notice }: ZernioAccess, ms: number): Attempt => ({
+  fetch: fetchThroughDoor({ key, notice, refusal, ms }),
 })
 
 /**
@@ -161,7 +162,7 @@ function refusalOf(cause: unknown): Refusal {
   const { statusCode, code } = cause
   const known = SENTENCES[code ?? '']
   if (known) return new Refusal('PRECONDITION_FAILED', known)
-  if (statusCode === 401) return new Refusal('PRECONDITION_FAILED', 'Zernio does not accept this API key.')
+  if (statusCode === 401) return new KeyRefused('PRECONDITION_FAILED', 'Zernio does not accept this API key.')
   if (cause instanceof sdk.RateLimitError && !cause.details?.quotaExhausted)
     return new Refusal('TOO_MANY_REQUESTS', 'Zernio was asked too often. Try again in a minute.')
   return new ZernioRefusal(statusCode, plainText(cause.message, 500))
