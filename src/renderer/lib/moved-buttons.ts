@@ -11,43 +11,55 @@ const HOLD_MS = 500
 
 interface Look {
   at: number
-  places: { button: Element; place: DOMRect }[]
+  x: number
+  y: number
+  /** What one could press there, and all that lay beneath it. */
+  stood: Element[]
 }
 
-const holds = ({ left, right, top, bottom }: DOMRect, { clientX, clientY }: MouseEvent) =>
-  left <= clientX && clientX <= right && top <= clientY && clientY <= bottom
-
-/** Where another button stood a moment ago, none takes a press. What the founder moves by a press or by scrolling may. */
+/**
+ * A button that has come under the pointer where another stood a moment ago takes no press. One that stood there all the
+ * time does, and so does what the founder moved.
+ */
 export function holdMovedPresses() {
+  let pointer: MouseEvent | undefined
   let looks: Look[] = []
   const recent = () => looks.filter(({ at }) => performance.now() - at < HOLD_MS)
   const look = () => {
-    const places = [...document.querySelectorAll(BUTTONS)].map(button => ({
-      button,
-      place: button.getBoundingClientRect(),
-    }))
-    looks = [...recent(), { at: performance.now(), places }]
+    if (!pointer) return
+    const { clientX: x, clientY: y } = pointer
+    const stood = document.elementsFromPoint(x, y)
+    looks = recent()
+    if (stood[0]?.closest(BUTTONS)) looks.push({ at: performance.now(), x, y, stood })
+  }
+  const follow = (event: MouseEvent) => {
+    pointer = event
   }
   const forget = () => {
     looks = []
   }
+  const hasCome = (button: Element) =>
+    recent().some(
+      ({ x, y, stood }) => !stood.includes(button) && button.contains(document.elementFromPoint(x, y)),
+    )
   function onClick(event: MouseEvent) {
     const pressed = event.target instanceof Element && event.target.closest(BUTTONS)
-    const isMoved = recent().some(({ places }) =>
-      places.some(({ button, place }) => button !== pressed && holds(place, event)),
-    )
     // A key presses what has the focus, wherever that stands.
-    if (event.detail > 0 && pressed && isMoved) {
+    if (event.detail > 0 && pressed && hasCome(pressed)) {
       event.preventDefault()
       event.stopImmediatePropagation()
     } else forget()
   }
   const timer = setInterval(look, LOOK_EVERY_MS)
-  window.addEventListener('click', onClick, true)
-  window.addEventListener('scroll', forget, true)
+  const ended = new AbortController()
+  const { signal } = ended
+  for (const moved of ['pointermove', 'pointerdown'] as const)
+    window.addEventListener(moved, follow, { capture: true, signal })
+  for (const own of ['scroll', 'resize', 'keydown'])
+    window.addEventListener(own, forget, { capture: true, signal })
+  window.addEventListener('click', onClick, { capture: true, signal })
   return () => {
     clearInterval(timer)
-    window.removeEventListener('click', onClick, true)
-    window.removeEventListener('scroll', forget, true)
+    ended.abort()
   }
 }
