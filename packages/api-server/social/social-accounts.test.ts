@@ -49,10 +49,13 @@ it('keeps the founder’s choice while accounts come and go, and refuses one mad
 
 it('keeps switched-off accounts off while the networks are disconnected', async () => {
   const { own, workspaceId, state } = await connected()
+  const growth = async () => (await at.founder.listSurfaceCounts(own)).growth
+  expect(await growth(), 'customers write there before anything is posted').toBeGreaterThan(0)
   const { revision } = await state()
   await at.founder.setSocialAccounts({ ...own, expectedRevision: revision!, accountIds: ['li'] })
   await at.founder.removeZernioConnection({ workspaceId })
   expect(await state()).toMatchObject({ connected: false, accounts: [] })
+  expect(await growth()).toBe(0)
   await at.founder.saveZernioConnection({ workspaceId, key: zernio.key })
   expect(await state()).toMatchObject({ connected: true, selectedIds: ['li'] })
 })

@@ -1,8 +1,10 @@
+import { publishingOf } from '../social/publishing.ts'
 import { inWorkspace } from '../trpc.ts'
 import type { SurfaceCounts } from './records.ts'
 
 export const listSurfaceCounts = inWorkspace.query(({ ctx: { store, workspace } }): SurfaceCounts => {
-  // What runs in public needs its place in the rail, also without a conversation about it.
+  // What runs in public needs its place in the rail, also without a conversation about it. So do customers who write there.
+  const accounts = publishingOf(store, workspace.id)?.selectedIds.length ?? 0
   const growth = store.get<{ count: number }>(
     `SELECT (SELECT count(*) FROM conversations WHERE workspace_id = w.id AND kind = 'growth')
        + (SELECT count(*) FROM social_posts p WHERE workspace_id = w.id AND EXISTS (
@@ -24,5 +26,5 @@ export const listSurfaceCounts = inWorkspace.query(({ ctx: { store, workspace } 
     'SELECT count(*) AS count FROM generations WHERE workspace_id = ? AND media_id IS NOT NULL',
     workspace.id,
   )!.count
-  return { video, assets, growth, sales }
+  return { video, assets, growth: growth || accounts, sales }
 })

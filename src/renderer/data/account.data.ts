@@ -1,6 +1,6 @@
 import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useTRPC } from '../lib/api.ts'
-import { DEVICE_ZONE } from '../lib/dates.ts'
+import { deviceZone } from '../lib/dates.ts'
 import { loadState } from './load-state.ts'
 
 /** Schedules, the brief's times and daily budgets are kept in this zone. */
@@ -30,4 +30,4 @@ export function useAccountTimezone() {
 }
 
 /** The clock that schedules follow; this device's until the account's is known. */
-export const useScheduleZone = () => useAccountTimezone().timezone ?? DEVICE_ZONE
+export const useScheduleZone = () => useAccountTimezone().timezone ?? deviceZone()

@@ -5,7 +5,7 @@ import {
   splitTimes,
 } from '@quorvane/operating-contracts'
 import { formatClock } from '../lib/clock.ts'
-import { DEVICE_ZONE, otherClock } from '../lib/dates.ts'
+import { deviceZone, otherClock } from '../lib/dates.ts'
 import { describeSchedule } from './schedule.model.ts'
 
 export const isOn = ({ status }: { status: string }) => status.toLowerCase() === 'active'
@@ -20,7 +20,7 @@ function describeBrief(brief: BriefSchedule): string {
 }
 
 /** When an automation runs, in words; by the clock of `zone`, which is named where this device shows another time. */
-export function triggerLabel(config: AutomationConfig, zone = DEVICE_ZONE): string {
+export function triggerLabel(config: AutomationConfig, zone = deviceZone()): string {
   if (config.kind === 'reactive') return config.eventTypes.join(', ')
   const words = config.brief ? describeBrief(config.brief) : describeSchedule(config.cronExpression)
   return [words, otherClock(zone)].filter(Boolean).join(', ')

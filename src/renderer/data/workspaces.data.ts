@@ -1,6 +1,6 @@
 import { useMutation, useQueryClient } from '@tanstack/react-query'
 import { useTRPC } from '../lib/api.ts'
-import { DEVICE_ZONE } from '../lib/dates.ts'
+import { deviceZone } from '../lib/dates.ts'
 import { useRequest } from './request.ts'
 import { logoFromIcon } from './workspace-logo.ts'
 
@@ -32,7 +32,7 @@ export function useWorkspaceActions() {
       createOnce({
         name,
         ...(logo && { logo }),
-        timezone: DEVICE_ZONE,
+        timezone: deviceZone(),
       }),
     async remove(workspaceSlug: string) {
       await remove.mutateAsync({ workspaceSlug })

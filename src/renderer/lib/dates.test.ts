@@ -1,4 +1,4 @@
-import { describe, expect, test } from 'vitest'
+import { describe, expect, test, vi } from 'vitest'
 import { formatDate, formatDateTime } from './dates.ts'
 import { displayCase } from './display-case.ts'
 
@@ -34,6 +34,20 @@ test.each([
 ])('by the clock of %s, %s reads %s', (zone, value, text) =>
   expect(formatDateTime(value, EVENING, zone)).toBe(text),
 )
+
+test('a window that stays open over a flight shows the clock of the place where it landed', () => {
+  const zone = vi.spyOn(Intl.DateTimeFormat.prototype, 'resolvedOptions')
+  vi.useFakeTimers({ now: new Date(EVENING) })
+  const shown = ['Europe/Copenhagen', 'Asia/Kolkata'].map(timeZone => {
+    zone.mockReturnValue({ timeZone } as Intl.ResolvedDateTimeFormatOptions)
+    vi.advanceTimersByTime(2 * 60_000)
+    return formatDateTime(EVENING)
+  })
+  expect(shown).toEqual(['Today at 7:00 PM', 'Today at 11:30 PM'])
+  vi.restoreAllMocks()
+  vi.advanceTimersByTime(2 * 60_000)
+  formatDateTime(EVENING)
+})
 
 test.each([
   ['NOT MET', 'Not met'],

@@ -4,7 +4,15 @@ import { addDays, dayIn, offsetAt } from '@quorvane/operating-contracts'
 
 export type Instant = string | number | Date
 
-export const DEVICE_ZONE = Intl.DateTimeFormat().resolvedOptions().timeZone
+const REREAD_MS = 60_000
+let device = { zone: '', readAt: Number.NEGATIVE_INFINITY }
+
+/** A window stays open over a flight. To ask each time takes far longer than to write a date. */
+export function deviceZone(): string {
+  if (Math.abs(Date.now() - device.readAt) >= REREAD_MS)
+    device = { zone: Intl.DateTimeFormat().resolvedOptions().timeZone, readAt: Date.now() }
+  return device.zone
+}
 
 const UNREADABLE = 'Unknown time'
 
@@ -30,12 +38,12 @@ function formatsIn(timeZone: string) {
 // Newer ICU data parts "1:16" and "PM" by a narrow space; everything else here writes a plain one.
 const plainSpaces = (text: string) => text.replace(/\u202f/g, ' ')
 
-export function formatTime(value: Instant, zone = DEVICE_ZONE): string {
+export function formatTime(value: Instant, zone = deviceZone()): string {
   const date = new Date(value)
   return Number.isNaN(date.getTime()) ? UNREADABLE : plainSpaces(formatsIn(zone).time.format(date))
 }
 
-export function formatDate(value: Instant, now: Instant = Date.now(), zone = DEVICE_ZONE): string {
+export function formatDate(value: Instant, now: Instant = Date.now(), zone = deviceZone()): string {
   const date = new Date(value)
   if (Number.isNaN(date.getTime())) return UNREADABLE
   const day = dayIn(date, zone)
@@ -47,7 +55,7 @@ export function formatDate(value: Instant, now: Instant = Date.now(), zone = DEV
   return (day.slice(0, 4) === today.slice(0, 4) ? short : year).format(date)
 }
 
-export function formatDateTime(value: Instant, now: Instant = Date.now(), zone = DEVICE_ZONE): string {
+export function formatDateTime(value: Instant, now: Instant = Date.now(), zone = deviceZone()): string {
   const date = formatDate(value, now, zone)
   return date === UNREADABLE ? date : `${date} at ${formatTime(value, zone)}`
 }
@@ -58,7 +66,7 @@ export const placeOf = (zone: string) => zone.split('/').at(-1)!.replaceAll('_',
 /** Names the clock of a schedule; empty while the device shows the same time. */
 export function otherClock(zone: string, at: Instant = Date.now()): string {
   const instant = new Date(at).getTime()
-  return offsetAt(instant, zone) === offsetAt(instant, DEVICE_ZONE) ? '' : `${placeOf(zone)} time`
+  return offsetAt(instant, zone) === offsetAt(instant, deviceZone()) ? '' : `${placeOf(zone)} time`
 }
 
 /** When a schedule comes next, by its own clock. */

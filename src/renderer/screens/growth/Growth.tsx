@@ -12,7 +12,7 @@ import { useInbox } from '../../data/inbox.data.ts'
 import { useMissionActions } from '../../data/initiatives.data.ts'
 import { useSocialAccounts, useSocialPostActions, useSocialPosts } from '../../data/social.data.ts'
 import { useWorkspaceSettings } from '../../data/workspace-settings.data.ts'
-import { DEVICE_ZONE } from '../../lib/dates.ts'
+import { deviceZone } from '../../lib/dates.ts'
 import { useWorkspace } from '../../lib/workspace.tsx'
 import { GrowthAds } from './ads/GrowthAds.tsx'
 import { GrowthCalendar } from './GrowthCalendar.tsx'
@@ -56,7 +56,7 @@ export function Growth() {
   const workspaceId = useWorkspace()?.workspaceId
 
   const now = Date.now()
-  const zone = timezone ?? DEVICE_ZONE
+  const zone = timezone ?? deviceZone()
   const today = dayIn(new Date(now), zone)
   const todays = growthToday(posts, accounts, now)
   const week = query.get('week') ?? ''

@@ -19,7 +19,7 @@ import { ownDrafts, useOwnDraft } from '../../data/drafts/own-drafts.ts'
 import { useContentProgram } from '../../data/programs.data.ts'
 import { useSocialAccounts, useSocialPostActions, useSocialPosts } from '../../data/social.data.ts'
 import { authClient } from '../../lib/auth-client.ts'
-import { DEVICE_ZONE } from '../../lib/dates.ts'
+import { deviceZone } from '../../lib/dates.ts'
 import { accountDraftKey } from '../../lib/draft-key.ts'
 import { failureMessage } from '../../lib/errors.ts'
 import { mediaSrc } from '../../lib/media-files.ts'
@@ -98,7 +98,7 @@ function Composer({ runId }: { runId: string }) {
   const [refused, setRefused] = useState<PostIssue[]>([])
   const [discarding, setDiscarding] = useState(false)
 
-  const timezone = owners ?? DEVICE_ZONE
+  const timezone = owners ?? deviceZone()
   const missing = draftIssues(draft, accounts)
   const isEmpty = JSON.stringify(draft) === JSON.stringify(untouched)
 

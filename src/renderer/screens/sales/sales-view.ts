@@ -2,7 +2,7 @@
 import type { SalesLeadSummary, SalesPipelineDocument } from '@quorvane/api-server'
 import { dayIn, daysBetween } from '@quorvane/operating-contracts'
 import { type AudienceRecord, isWon } from '../../data/sales.model.ts'
-import { DEVICE_ZONE } from '../../lib/dates.ts'
+import { deviceZone } from '../../lib/dates.ts'
 import type { Tone } from '../../lib/tone.ts'
 
 export type Lead = SalesLeadSummary
@@ -123,7 +123,7 @@ export const canMarkNoResponse = (lead: Lead, { cadenceDays }: Pipeline, today: 
   isDue(lead, today)
 
 /** The calendar day of an instant on this device. */
-export const localDay = (at: string | Date) => dayIn(new Date(at), DEVICE_ZONE)
+export const localDay = (at: string | Date) => dayIn(new Date(at), deviceZone())
 
 export const daysInStage = ({ stageSince }: Pick<Lead, 'stageSince'>, today: string) =>
   Math.max(0, daysBetween(localDay(stageSince), today))

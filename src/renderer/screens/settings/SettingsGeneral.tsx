@@ -10,7 +10,7 @@ import { useAttempt } from '../../lib/attempt.ts'
 import { authClient } from '../../lib/auth-client.ts'
 import { useBannerFailure, useBannersEnabled } from '../../lib/banners.ts'
 import { type ColorChoice, useColorChoice } from '../../lib/color-mode.ts'
-import { DEVICE_ZONE, formatTime, otherClock, placeOf } from '../../lib/dates.ts'
+import { deviceZone, formatTime, otherClock, placeOf } from '../../lib/dates.ts'
 import { desktopBridge } from '../../lib/desktop.ts'
 import { OPTIONAL_STUDIOS, railShown, useRailChoices } from '../../lib/rail-choices.ts'
 import { useSignOut } from '../../lib/sign-out.ts'
@@ -72,7 +72,7 @@ const ZONES = ['UTC', ...Intl.supportedValuesOf('timeZone')]
 function Clock() {
   const { timezone, loading, error, saving, save } = useAccountTimezone()
   const { failure, attempt } = useAttempt()
-  const zone = timezone ?? DEVICE_ZONE
+  const zone = timezone ?? deviceZone()
   const clock = otherClock(zone)
   const options = [...new Set([...ZONES, zone])]
     .map(value => ({
@@ -86,7 +86,7 @@ function Clock() {
       <SettingList>
         <Setting
           label="Time zone"
-          note={`Schedules, briefs and daily budgets follow it.${clock && ` This device shows ${placeOf(DEVICE_ZONE)} time.`}`}
+          note={`Schedules, briefs and daily budgets follow it.${clock && ` This device shows ${placeOf(deviceZone())} time.`}`}
           failure={failure ?? error}
         >
           <StudioSelect

@@ -5,7 +5,7 @@ import { Button } from '../../../components/Button.tsx'
 import { CheckField } from '../../../components/fields/choices.tsx'
 import { DateRangePicker } from '../../../components/fields/DateRangePicker.tsx'
 import { findingLabel, observationTime } from '../../../data/observations.model.ts'
-import { DEVICE_ZONE } from '../../../lib/dates.ts'
+import { deviceZone } from '../../../lib/dates.ts'
 import { Verdict } from '../Verdict.tsx'
 import { checkKindLabel } from './Finding.tsx'
 import styles from './room.module.css'
@@ -13,7 +13,7 @@ import type { ObservationRoomState } from './use-room.ts'
 
 /** The week before today on this machine. */
 function lastWeek(): DateRange {
-  const today = dayIn(new Date(), DEVICE_ZONE)
+  const today = dayIn(new Date(), deviceZone())
   return { from: addDays(today, -7), to: addDays(today, -1) }
 }
 
