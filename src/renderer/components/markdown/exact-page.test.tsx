@@ -135,6 +135,17 @@ it('names a note as its text does, where it was written', () => {
   )
 })
 
+it.each([
+  ['a list', '- Within a day\n    - By card', 'li'],
+  ['code', '```\n    refund()\n    ```', 'pre > code'],
+  ['a table', '| day | sum |\n    |---|---|\n    | 1 | 5 |', 'table'],
+  ['words', 'Within a day', 'div > p'],
+])('draws a note that is named twice and ends with %s', (_, end, marked) => {
+  const { container } = show(`Paid[^1] twice[^1].\n\n[^1]: Refunds:\n\n    ${end}\n\nThen close.`)
+  expect(container).toHaveTextContent(/^Paid\[1\] twice\[1\]\. \[1\] Refunds: .* Then close\.$/)
+  expect(container.querySelector(marked)).not.toBeNull()
+})
+
 it.each(['\\\n', '&nbsp;\n\n', '#\n'])('counts a row of %j instead of pushing the rest away', empty => {
   const { container } = show(
     `Pay Ida.${empty === '\\\n' ? '' : '\n\n'}${empty.repeat(40)}Then delete her berth.`,

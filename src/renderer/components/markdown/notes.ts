@@ -17,7 +17,7 @@ const childrenOf = (node: Node, tagName: string) =>
   node.type === 'element' && node.tagName === tagName && !node.position ? node.children : []
 
 function asBlock(note: Element, source: string): Element {
-  const children = note.children.map(withoutWayBack)
+  const { children } = withoutWayBack(note)
   const first = children.find(child => child.type === 'element')
   const name = text(`${noteName(source, note)} `)
   if (first?.tagName === 'p') first.children.unshift(name)
@@ -26,7 +26,7 @@ function asBlock(note: Element, source: string): Element {
 }
 
 /** Nothing within a text is a place to go to. */
-const withoutWayBack = (node: Node): Node =>
+const withoutWayBack = <T extends Node>(node: T): T =>
   node.type === 'element'
     ? { ...node, children: node.children.filter(child => !isWayBack(child)).map(withoutWayBack) }
     : node
