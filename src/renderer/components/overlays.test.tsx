@@ -124,10 +124,11 @@ describe('TooltipLayer', () => {
         </p>
         <p style={cut}>Per has paid</p>
         <p>Jonas has paid nothing since May</p>
+        <p style={cut}>Eva: {'I wrote last week about my berth. '.repeat(20)}</p>
         <TooltipLayer />
       </>,
     )
-    const shown = (words: string) => {
+    const shown = (words: string | RegExp) => {
       hover(screen.getByText(words))
       later(1000)
       return screen.queryByRole('tooltip')?.textContent
@@ -135,6 +136,7 @@ describe('TooltipLayer', () => {
     expect(shown('paid twice')).toBe('Ida has paid twice for her berth')
     expect(shown('Per has paid')).toBeUndefined()
     expect(shown('Jonas has paid nothing since May')).toBeUndefined()
+    expect(shown(/^Eva/), 'a whole letter').toBeUndefined()
     vi.restoreAllMocks()
   })
 
