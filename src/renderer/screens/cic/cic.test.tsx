@@ -43,6 +43,11 @@ it.each<[string, Parameters<typeof missionSummary>[0], string[]]>([
     ['Go on: Nothing is under way here, and the plan has 1 task left'],
   ],
   [
+    'a plan that rests since the founder stopped its agent',
+    { stage: 'Executing', latestRun: { status: 'Stopped', errorMessage: null }, tasks: left },
+    ['Go on: Nothing is under way here, and the plan has 1 task left'],
+  ],
+  [
     'a plan of which a part is being built',
     {
       stage: 'Executing',

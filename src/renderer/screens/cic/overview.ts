@@ -150,7 +150,10 @@ const failedBuild = (build: BuildSessionSummary): AttentionItem => ({
   tone: 'crit',
 })
 
-/** Its agent ended its turn, and nothing is under way that would set it going again, though its plan isn't done. */
+/**
+ * Its agent ended its turn, or was stopped, and nothing is under way that would set it going again, though its plan isn't
+ * done.
+ */
 const standsStill = ({
   stage,
   latestRun,
@@ -160,7 +163,7 @@ const standsStill = ({
   designJobs,
 }: MissionSummary) =>
   stage === 'Executing' &&
-  latestRun?.status === 'Completed' &&
+  (latestRun?.status === 'Completed' || latestRun?.status === 'Stopped') &&
   !!tasks &&
   tasks.done < tasks.total &&
   !runningBuilds &&
