@@ -3,6 +3,8 @@ import { readFile } from 'node:fs/promises'
 import { createServer, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import path from 'node:path'
+import { enterByDoor } from '../packages/api-server/http/door.ts'
+import { answerProof } from '../packages/api-server/own-server/answer.ts'
 import { missionRecord, missionSummary } from '../src/renderer/testing/records.ts'
 
 const TYPES: Record<string, string> = {
@@ -113,14 +115,18 @@ interface Amounts {
   initiativeEvents: number
 }
 
+/** By which a page knows that it still talks to the server that it came from. */
+const KEY = '0'.repeat(64)
+
 export async function serveStub(renderer: string, amounts: Amounts) {
   const answers = answersFor(amounts)
   const json = (response: ServerResponse, body: unknown) =>
     response.setHeader('content-type', 'application/json').end(JSON.stringify(body))
 
   const server = createServer(async (request, response) => {
-    // Each page comes through a door of its own.
-    const pathname = new URL(request.url ?? '/', 'http://stub').pathname.replace(/^\/at\/[^/]+/, '')
+    enterByDoor(request)
+    const { pathname } = new URL(request.url ?? '/', 'http://stub')
+    if (pathname === '/own-server') return answerProof(KEY, request, response)
     if (pathname === '/api/auth/get-session') return json(response, session)
     if (pathname.startsWith('/trpc/')) {
       const procedures = pathname.slice('/trpc/'.length).split(',')
