@@ -19,12 +19,6 @@ const RAIL = 'nav[aria-label="Screens"] a'
 const median = (values: number[]) => values.toSorted((a, b) => a - b)[values.length >> 1]!
 const ms = (values: number[]) => `${median(values).toFixed(0)} ms`
 
-async function repeat(measure: () => Promise<number>) {
-  const values: number[] = []
-  for (let run = 0; run < RUNS; run++) values.push(await measure())
-  return values
-}
-
 function reportSize(report: Report) {
   const html = readFileSync(path.join(RENDERER, 'index.html'), 'utf8')
   const first = [...html.matchAll(/(?:src|href)="\.\/([^"]+\.js)"/g)].map(match => match[1]!)
@@ -98,7 +92,13 @@ const longestScrollTask = (page: Page, step: number) =>
 
 const longTask = (longest: number) => (longest === 0 ? 'none over 50 ms' : `${longest.toFixed(0)} ms`)
 
-export default async function measure(report: Report) {
+export default async function measure(report: Report, runs = RUNS) {
+  async function repeat(once: () => Promise<number>) {
+    const values: number[] = []
+    for (let run = 0; run < runs; run++) values.push(await once())
+    return values
+  }
+
   reportSize(report)
   const server = await serveStub(RENDERER, {
     initiatives: INITIATIVES,
