@@ -331,7 +331,10 @@ it.each(['rejected', 'error'])('takes an ad for none whose network says “%s”
     status: 'Failed',
     resultSummary: expect.stringContaining('rejected'),
   })
-  expect(await report()).toMatchObject({ ceiling: { committedCents: 0 }, ads: [{ canChange: false }] })
+  expect(await report()).toMatchObject({
+    ceiling: { committedCents: 0 },
+    ads: [{ canChange: false, quorvane: { refused: launch() } }],
+  })
 })
 
 it('takes no ad for paused that its network lets run, and starts none whose last day has passed', async () => {

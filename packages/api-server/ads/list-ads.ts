@@ -1,4 +1,4 @@
-import { adActionTitle, addDays, dayIn } from '@quorvane/operating-contracts'
+import { adActionTitle, addDays, dayIn, type LaunchDraft } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { timezoneOf } from '../account/clock.ts'
 import type { Services } from '../context.ts'
@@ -8,6 +8,7 @@ import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import { type Ad, adsOf, mostDailyCents } from './ad.ts'
 import { isOn } from './ad-changes.ts'
+import type { AdPayload } from './ad-payload.ts'
 import { ceilingOf } from './ceiling.ts'
 import { type PaidAd, seriesOf, totalsOf } from './figures.ts'
 import { withKnown } from './known-ads.ts'
@@ -45,10 +46,12 @@ export const listAds = inWorkspace
       period: { fromDate, toDate },
       errors: live?.errors ?? [],
       unconfirmed,
-      pending: own.filter(one => !isListed.has(one) && isPending(one, fromDate, zone)).map(pendingAd),
+      pending: own
+        .filter(one => !isListed.has(one) && isPending(one, fromDate, zone))
+        .map(ad => pendingAd(store, ad)),
       totals: totalsOf(ads, previous),
       series: seriesOf(days),
-      ads: listed.map(({ ad, own }) => listedAd(ad, own, isConnected, store.now())),
+      ads: listed.map(({ ad, own }) => listedAd(store, ad, own, isConnected)),
     }
   })
 
@@ -69,7 +72,17 @@ const isPending = ({ status, updated_at }: Ad, fromDate: string, zone: string) =
   status === 'creating' ||
   (status !== 'cancelled' && dayIn(new Date(updated_at), zone) >= fromDate)
 
-const pendingAd = (ad: Ad): PendingAd => ({
+const REFUSED = ['failed', 'rejected', 'error']
+
+function refusedOf(store: Store, { status, action_id }: Ad): { refused?: LaunchDraft } {
+  const action = REFUSED.includes(status)
+    ? store.get<{ payload: string }>('SELECT payload FROM actions WHERE id = ?', action_id)
+    : undefined
+  const intent = action && (JSON.parse(action.payload) as AdPayload).intent
+  return intent?.op === 'launch' ? { refused: intent } : {}
+}
+
+const pendingAd = (store: Store, ad: Ad): PendingAd => ({
   adId: ad.id,
   name: ad.name,
   platform: ad.platform,
@@ -78,15 +91,16 @@ const pendingAd = (ad: Ad): PendingAd => ({
   currency: ad.currency,
   endsAt: ad.endsAt,
   lastError: ad.lastError,
+  ...refusedOf(store, ad),
 })
 
 function listedAd(
+  store: Store,
   { id, name, platform, status, currency, spendCents, results, revenueCents }: PaidAd,
   own: Ad | undefined,
   isConnected: boolean,
-  now: Date,
 ): ListedAd {
-  const hasEnded = !own?.endsAt || own.endsAt <= now.toISOString()
+  const hasEnded = !own?.endsAt || own.endsAt <= store.now().toISOString()
   return {
     id,
     name,
@@ -106,6 +120,7 @@ function listedAd(
         dailyBudgetCents: own.dailyBudgetCents,
         resumedDailyCents: mostDailyCents(own),
         endsAt: own.endsAt,
+        ...refusedOf(store, own),
       },
     }),
   }

@@ -1,4 +1,4 @@
-import type { AdCeiling } from '@quorvane/operating-contracts'
+import type { AdCeiling, LaunchDraft } from '@quorvane/operating-contracts'
 
 export interface AdOptions {
   currency: string
@@ -43,6 +43,7 @@ export interface PendingAd {
   currency: string
   endsAt: string | null
   lastError: string | null
+  refused?: LaunchDraft
 }
 
 /** In one currency, beside the period before. */
@@ -83,6 +84,8 @@ export interface ListedAd {
     /** What it can spend a day once it runs again, which an approval counts with. */
     resumedDailyCents: number
     endsAt: string | null
+    /** What its network refused: a new ad can begin with it. */
+    refused?: LaunchDraft
   }
 }
 

@@ -73,3 +73,4 @@ export const adDraftSchema = z.discriminatedUnion('op', [
   z.object({ op: z.literal('resume'), adId: record('ads.id') }),
 ])
 export type AdDraft = z.output<typeof adDraftSchema>
+export type LaunchDraft = Extract<AdDraft, { op: 'launch' }>

@@ -10,6 +10,7 @@ import { grouped } from '../../../lib/counted.ts'
 import { useVisitState } from '../../../lib/visit-state.ts'
 import styles from './ads.module.css'
 import { adIsOn } from './report.ts'
+import { WriteAnew } from './WriteAnew.tsx'
 
 /** As the networks list them, until a heading is pressed. */
 const AS_LISTED: Sort = { key: '', direction: 1 }
@@ -115,6 +116,7 @@ function AdControls({
           Resume
         </LinkButton>
       )}
+      {quorvane?.refused && <WriteAnew adId={quorvane.adId} name={name} refused={quorvane.refused} />}
       {adIsOn(status) && (
         <Button size="small" aria-label={`Pause ${name}`} disabled={busy} onClick={() => onPause(id)}>
           Pause

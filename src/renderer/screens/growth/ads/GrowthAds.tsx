@@ -21,6 +21,7 @@ import { AdTable } from './AdTable.tsx'
 import styles from './ads.module.css'
 import { DailySpend } from './DailySpend.tsx'
 import { AD_PERIODS, type AdPeriod, adPeriod, spendDays, versusPrevious } from './report.ts'
+import { WriteAnew } from './WriteAnew.tsx'
 
 /** Every ad of the company under the month's ceiling. Nothing here spends money. */
 export function GrowthAds() {
@@ -134,7 +135,7 @@ const UnconfirmedChange = ({
 const NotRunning = ({ ads, zone }: { ads: PendingAd[]; zone: string }) => (
   <Section label="Not running">
     <ul className={styles.pending}>
-      {ads.map(({ adId, name, platform, status, dailyBudgetCents, currency, endsAt, lastError }) => {
+      {ads.map(({ adId, name, platform, status, dailyBudgetCents, currency, endsAt, lastError, refused }) => {
         const { label, tone } = adStatus(status)
         return (
           <li key={adId}>
@@ -148,6 +149,7 @@ const NotRunning = ({ ads, zone }: { ads: PendingAd[]; zone: string }) => (
               </p>
               {lastError && <p className={styles.critical}>{lastError}</p>}
             </div>
+            {refused && <WriteAnew {...{ adId, name, refused }} />}
             <Chip tone={tone}>{label}</Chip>
           </li>
         )

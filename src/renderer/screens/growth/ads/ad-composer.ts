@@ -5,20 +5,29 @@ import {
   audienceLimit,
   budgetLimit,
   fitLine,
+  type LaunchDraft,
   lastDayOf,
   leastDailyCents,
   maxSpend,
   money,
 } from '@quorvane/operating-contracts'
 import { useState } from 'react'
-import { useSearchParams } from 'react-router'
+import { useNavigate, useSearchParams } from 'react-router'
 import { useScheduleZone } from '../../../data/account.data.ts'
 import { useAdActions, useAdCeiling, useAdOptions, useAds } from '../../../data/ads.data.ts'
 import { ownDrafts, useOwnDraft } from '../../../data/drafts/own-drafts.ts'
 import { useSocialAccounts } from '../../../data/social.data.ts'
 import { failureMessage } from '../../../lib/errors.ts'
 import { useLeadOn } from '../../../lib/scope.ts'
-import { type AdForm, type AdMode, type AdTarget, adFormIssues, emptyAdForm, toAdDraft } from './ad-form.ts'
+import {
+  type AdForm,
+  type AdMode,
+  type AdTarget,
+  adFormIssues,
+  adFormOf,
+  emptyAdForm,
+  toAdDraft,
+} from './ad-form.ts'
 import { endDayOptions } from './report.ts'
 
 function modeOf(parameters: URLSearchParams): AdMode {
@@ -32,6 +41,18 @@ const unsent = ownDrafts<{
   /** The same for every attempt, so that one whose answer got lost isn't proposed twice. */
   requestKey: string
 }>('qv:ad-draft')
+
+/** Opens a new ad that begins with what another one said. What the founder changed of it before stays. */
+export function useAdAgain(adId: string) {
+  const address = new URLSearchParams({ again: adId }).toString()
+  const kept = useOwnDraft(unsent, address)
+  const zone = useScheduleZone()
+  const navigate = useNavigate()
+  return (draft: LaunchDraft) => {
+    if (!kept.value) kept.write({ form: adFormOf(draft, zone), requestKey: crypto.randomUUID() })
+    navigate(`/growth/ads/new?${address}`)
+  }
+}
 
 export type OwnAd = ListedAd & Required<Pick<ListedAd, 'quorvane'>>
 

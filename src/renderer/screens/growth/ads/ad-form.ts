@@ -1,5 +1,12 @@
 // What the ad composer edits, what is still missing in it, and the proposal that it turns into.
-import { type AdCallToAction, type AdDraft, type AdGoal, endsAtFor } from '@quorvane/operating-contracts'
+import {
+  type AdCallToAction,
+  type AdDraft,
+  type AdGoal,
+  endsAtFor,
+  type LaunchDraft,
+  lastDayOf,
+} from '@quorvane/operating-contracts'
 
 /** Offered for either end of the range. */
 export const AD_AGES = [13, 16, 18, 21, 25, 30, 35, 40, 45, 50, 55, 60, 65]
@@ -41,6 +48,22 @@ export const emptyAdForm: AdForm = {
   callToAction: 'LEARN_MORE',
   mediaId: null,
   missionId: null,
+}
+
+/** As a new ad that begins with another one. */
+export function adFormOf(
+  { op: _, endsAt, dailyBudgetCents, audience, ...draft }: LaunchDraft,
+  zone: string,
+): AdForm {
+  const reach = audience.kind === 'reach' ? audience : null
+  return {
+    ...emptyAdForm,
+    ...draft,
+    dailyCents: dailyBudgetCents,
+    endDay: lastDayOf(endsAt, zone),
+    ...(reach && { countries: reach.countries.join(', '), ageMin: reach.ageMin, ageMax: reach.ageMax }),
+    audienceId: audience.kind === 'saved' ? audience.audienceId : null,
+  }
 }
 
 export type AdMode = AdDraft['op']

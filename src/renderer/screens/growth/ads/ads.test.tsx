@@ -1,6 +1,6 @@
 import type { AdsReport, ListedAd } from '@quorvane/api-server'
-import { addDays, dayIn, endsAtFor } from '@quorvane/operating-contracts'
-import { screen } from '@testing-library/react'
+import { addDays, dayIn, endsAtFor, type LaunchDraft } from '@quorvane/operating-contracts'
+import { screen, waitFor } from '@testing-library/react'
 import { expect, test } from 'vitest'
 import type { Answers } from '../../../testing/api-stub.ts'
 import { refusal } from '../../../testing/api-stub.ts'
@@ -158,6 +158,44 @@ test('a new ad fills the only ad account, fits under the ceiling, and is propose
       },
     },
   ])
+})
+
+test('a new ad begins with what another one said that its network refused', async () => {
+  const refused: LaunchDraft = {
+    op: 'launch',
+    accountId: 'li',
+    adAccountId: 'card',
+    headline: 'Berths by phone?',
+    body: 'Not any more.',
+    linkUrl: 'https://havn.example/',
+    callToAction: 'SIGN_UP',
+    mediaId: 'image-1',
+    dailyBudgetCents: 2000,
+    endsAt: endsAtFor(addDays(dayIn(new Date(), 'UTC'), 3), 'UTC'),
+    audience: { kind: 'reach', countries: ['SE', 'NO'], ageMin: 18, ageMax: 65 },
+    missionId: null,
+  }
+  const { id: _, ...ad } = { ...outside, adId: 'ad-9', status: 'failed', dailyBudgetCents: 2000 }
+  const pending = [{ ...ad, currency: 'EUR', endsAt: refused.endsAt, lastError: 'Too many words.', refused }]
+  const list = renderScreen(<GrowthAds />, { ...answers, listAds: { ...report, pending } })
+  await list.user.click(await screen.findByRole('button', { name: 'Write By hand anew' }))
+  const route = list.address()
+  list.unmount()
+  const { user, called } = renderScreen(
+    <AdComposer />,
+    { ...answers, proposeAd: { adId: 'ad-2' } },
+    { route },
+  )
+  const headline = await screen.findByRole('textbox', { name: 'Headline' })
+  expect(headline).toHaveValue('Berths by phone?')
+  await user.clear(headline)
+  await user.type(headline, 'Berths')
+  const propose = screen.getByRole('button', { name: 'Propose' })
+  await waitFor(() => expect(propose).toBeEnabled())
+  await user.click(propose)
+  await expect
+    .poll(() => called('proposeAd').map(({ input }) => input))
+    .toMatchObject([{ input: { draft: { ...refused, headline: 'Berths' } } }])
 })
 
 test('an ad waits as it was written while the founder sets a ceiling', async () => {
