@@ -106,6 +106,10 @@ const blankPage = (title: string, has: (path: string) => boolean): string =>
     '',
   ].join('\n')
 
+/** Whether nothing stands on a page yet. One with scripts may fill itself. */
+export const isBlankPage = (html: string): boolean =>
+  /<body>\s*<\/body>/i.test(html) && !/<script\b/i.test(html)
+
 /** All artboards of a canvas page go with it. */
 export async function deleteImportedPage(
   store: WorkspaceStore,

@@ -2,6 +2,7 @@ import { constants, mkdtempSync, readFileSync, realpathSync } from 'node:fs'
 import { copyFile, mkdir } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
+import { isBlankPage } from '../../design-import/imported-pages.ts'
 import type { AcceptedDesign } from '../../preview/preview.ts'
 import { blobFolder } from '../../workspace/checkpoints/blobs.ts'
 import { headCheckpointOf, readWorkspaceCheckpointFile } from '../../workspace/checkpoints/reads.ts'
@@ -69,7 +70,8 @@ function designOf(store: WorkspaceStore, set: WorkspaceSet, head: WorkspaceCheck
     textOf,
     partsOf: sourcePath => contents.partsOf(head, sourcePath),
     screenBehind(sourcePath) {
-      if (has(sourcePath)) return sourcePath
+      // A page that was only added has nothing to be compared with.
+      if (has(sourcePath) && !isBlankPage(textOf(sourcePath)!)) return sourcePath
       const screens = new Set(head.setManifest.screens.map(screen => screen.sourcePath))
       const text = readFileSync(store.workspacePath(set.id, sourcePath), 'utf8')
       return copiedFrom(text, [...screens], path => textOf(path) ?? '')

@@ -289,7 +289,10 @@ test.each([
   expect(renders.flatMap(({ watchMs }) => watchMs ?? [])).toEqual(watches)
 })
 
-test('a page copied from an old one answers for none of its faults', async () => {
+test.each([
+  ['that the designer made', false],
+  ['that the founder added blank', true],
+])('a page %s after an old one answers for none of its faults', async (_, isAdded) => {
   const shop = (title: string, more = '') =>
     `<body class="shop"><header id="top"><h1 class="title">${title}</h1></header>${more}</body>`
   const files = (text: string) => ({ files: { 'Berlin.html': text } })
@@ -311,6 +314,7 @@ test('a page copied from an old one answers for none of its faults', async () =>
   )
   await importDesign()
   const { id } = store.listSets()[0]!
+  if (isAdded) expect(await studio.addPage(id, 'Berlin')).toMatchObject({ ok: true })
   const turn = () => studio.generate({ requestId: 'a', projectId: id, instruction: 'A shop in Berlin' })
   expect(await turn()).toMatchObject({
     ok: false,
