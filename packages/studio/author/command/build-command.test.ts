@@ -64,6 +64,7 @@ test('starts Codex in its sandbox, with approved tools', () => {
   const resumed = command({ modelId: 'codex:gpt-6.2-sol', sessionId: 'S', tools: [] })
   expect(resumed.args.slice(0, 3)).toEqual(['exec', 'resume', '--ignore-user-config'])
   expect(resumed.args.slice(-2)).toEqual(['S', '-'])
+  for (const started of [args, resumed.args]) expect(started).toContain('--ignore-rules')
   expect(resumed.args.join()).toContain(',tools={}}')
   expect(resumed.args.join()).not.toMatch(/--color|--cd/)
   expect(resumed.input).toBe('PROMPT')

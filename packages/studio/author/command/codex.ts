@@ -70,6 +70,8 @@ export function codexCommand(request: ResolvedRequest): NativeCommand {
   const shared = [
     ...['--ignore-user-config', '--skip-git-repo-check', '--json', '--model', request.cliModel],
     ...settings.flatMap(setting => ['-c', setting]),
+    // Commands that the founder allowed Codex for good would run outside of the sandbox.
+    '--ignore-rules',
   ]
   return sessionId
     ? { args: ['exec', 'resume', ...shared, sessionId, '-'], env, input: prompt }
