@@ -26,7 +26,7 @@ import { FAL } from './integrations/fal/ask-fal.ts'
 import { GMAIL } from './integrations/gmail-connection.ts'
 import { LINEAR_ADDRESS } from './integrations/linear/ask-linear.ts'
 import { ZERNIO_ADDRESS } from './integrations/zernio/ask-zernio.ts'
-import { dropOrphanedFiles } from './media/orphaned-files.ts'
+import { keepNamedFiles } from './media/named-files.ts'
 import { serveLogo, serveMedia } from './media/serve-media.ts'
 import { measureFilms, receiveUpload } from './media/uploads.ts'
 import { answerProof } from './own-server/answer.ts'
@@ -198,7 +198,7 @@ export function createApiServer(options: ApiServerOptions): ApiServer {
   return {
     services,
     async listen() {
-      await dropOrphanedFiles(store)
+      await keepNamedFiles(store)
       const address = await listenOn(server, options.port ?? 0, take)
       services.runners.recover()
       recoverExecutions(services)

@@ -1,4 +1,4 @@
-import { mkdtemp, readdir, rm } from 'node:fs/promises'
+import { copyFile, mkdtemp, readdir, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
@@ -117,5 +117,36 @@ it('drops files that nobody made use of for a day, and only those', async () => 
   await restarted(() => new Date(Date.now() + 25 * 60 * 60 * 1000))
   expect(await files()).toHaveLength(2)
   expect(Buffer.from(await (await get(path)).arrayBuffer())).toEqual(png)
+  await rm(folder, { recursive: true })
+})
+
+it('puts files aside that came after the copy of the records that was put back, and names them again', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'quorvane-files-'))
+  const records = join(folder, 'records.sqlite')
+  const files = async () =>
+    (await readdir(folder, { recursive: true })).filter(name => /[\\/][\da-f-]{36}[\\/]/.test(name))
+  /** Ends the server, swaps the records, and starts it again. */
+  const withRecords = async (...swaps: [from: string, to: string][]) => {
+    await server.close()
+    for (const [from, to] of swaps) await copyFile(from, to)
+    server = await startTestServer({ folder, port: Number(new URL(server.address).port) })
+  }
+  await withRecords()
+  founder = await server.founder('ada@example.com')
+  await withRecords([records, `${records}-yesterday`])
+  const path = await saved(png, 'image/png')
+  const before = await files()
+  await withRecords([records, `${records}-today`], [`${records}-yesterday`, records])
+  expect(await files()).toEqual([expect.stringMatching(/^files-without-records.*\.png$/)])
+  const { items } = await founder.client.listNotifications.query({ workspaceId: founder.workspace.id })
+  expect(items).toMatchObject([{ title: '1 file put aside', body: expect.stringContaining(folder) }])
+
+  await withRecords([`${records}-today`, records])
+  expect(await files()).toEqual(before)
+  expect(Buffer.from(await (await get(path)).arrayBuffer())).toEqual(png)
+  // What the founder deletes is gone.
+  await withRecords([`${records}-yesterday`, records])
+  await founder.client.deleteWorkspace.mutate({ workspaceSlug: founder.workspaceSlug })
+  expect(await files()).toEqual([])
   await rm(folder, { recursive: true })
 })

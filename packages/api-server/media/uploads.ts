@@ -18,6 +18,22 @@ const LARGEST = 1024 ** 3
 export const filesFolder = (store: Store) => join(store.folder, 'files')
 export const uploadFolder = (store: Store, workspaceId: string) => join(filesFolder(store), workspaceId)
 export const incomingFolder = (store: Store) => join(store.folder, 'incoming')
+/** Of files that no record names. */
+export const asideFolder = (store: Store) => join(store.folder, 'files-without-records')
+
+/** Of a workspace that is deleted: all at once to where each start clears up, should this one end midway. */
+export async function deleteFiles(store: Store, workspaceId: string) {
+  await mkdir(incomingFolder(store), { recursive: true, mode: 0o700 })
+  for (const folder of [uploadFolder(store, workspaceId), join(asideFolder(store), workspaceId)]) {
+    const doomed = join(incomingFolder(store), randomUUID())
+    // Where a film is being played, some systems move nothing.
+    const isMoved = await rename(folder, doomed).then(
+      () => true,
+      () => false,
+    )
+    await rm(isMoved ? doomed : folder, { recursive: true, force: true })
+  }
+}
 
 export async function receiveUpload(
   store: Store,

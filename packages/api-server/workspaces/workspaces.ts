@@ -1,9 +1,8 @@
 import { randomUUID } from 'node:crypto'
-import { rm } from 'node:fs/promises'
 import { z } from 'zod'
 import { timezone } from '../account/account-settings.ts'
 import { addBuiltInAgents } from '../automations/built-in-agents.ts'
-import { uploadFolder } from '../media/uploads.ts'
+import { deleteFiles } from '../media/uploads.ts'
 import { handOnAccountCopies } from '../operating-documents/copies.ts'
 import { Refusal } from '../refusal.ts'
 import { addPipeline } from '../sales/sales-record.ts'
@@ -105,7 +104,7 @@ export const deleteWorkspace = inWorkspace.mutation(async ({ ctx }): Promise<voi
     account.id,
     open.map(work => work.id),
   )
-  await rm(uploadFolder(store, workspace.id), { recursive: true, force: true })
+  await deleteFiles(store, workspace.id)
 })
 
 /** Kept as it came, for design jobs on devices that don't hold the workspace's imports. */
