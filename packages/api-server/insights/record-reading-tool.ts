@@ -6,8 +6,9 @@ import { agentTool } from '../host-tools/agent-tool.ts'
 import { checked, notFound, Refusal } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
+import { isSameSource, sourceKeyOf } from './reading-source.ts'
 import { recordedMetrics } from './recorded-metrics.ts'
-import { sourceName } from './recorded-readings.ts'
+import { isPointInTime, type ReadingRow } from './recorded-readings.ts'
 
 const newMetric = metricDefinition
   .pick({ label: true, currency: true, unit: true, goodDirection: true })
@@ -19,7 +20,9 @@ const newMetric = metricDefinition
       .describe('A count is whole; a rating of 4.6 or 0.4 messages a lead is a number.'),
     aggregation: z
       .enum(['snapshot', 'total', 'average'])
-      .describe('How the days of a period come together: the last one, their sum, or their average.'),
+      .describe(
+        'How the days of a period come together: the last one, their sum, or their average. Of a snapshot the last number counts alone, whatever its source: record cash on two accounts as one sum.',
+      ),
   })
 
 const reading = z.object({
@@ -48,7 +51,9 @@ const reading = z.object({
   isNewSource: z
     .boolean()
     .default(false)
-    .describe('The metric has readings, and this is another source, whose numbers are added to theirs.'),
+    .describe(
+      'The metric has readings, and this is another source, whose numbers are added to theirs: two accounts of one service are two sources.',
+    ),
   evidenceId: idOf('artifacts').optional().describe('The document that shows it.'),
 })
 
@@ -63,9 +68,11 @@ export const recordReading = agentTool({
       throw new Refusal('BAD_REQUEST', 'A number can’t have been observed in the future.')
     if (evidenceId && !artifactIn(store, workspaceId, evidenceId)) throw notFound('document')
     const id = metricId ?? keepMetric(store, workspaceId, metric)
-    if (!store.get('SELECT 1 FROM metrics WHERE workspace_id = ? AND id = ?', workspaceId, id))
-      throw notFound('metric')
-    if (!isNewSource) requireKnownSource(store, id, read.source)
+    const kept = recordedMetrics(store, workspaceId).find(one => one.id === id)
+    if (!kept) throw notFound('metric')
+    const isAdded = !isPointInTime(kept)
+    const sourceKey = sourceKeyOf(store, id, { source: read.source, isNew: isNewSource, isAdded })
+    const note = isAdded ? null : insteadOfAnother(store, id, sourceKey)
     const at = store.now().toISOString()
     store.insert('readings', {
       id: randomUUID(),
@@ -76,6 +83,7 @@ export const recordReading = agentTool({
       numerator: read.numerator,
       denominator: read.denominator,
       source: read.source,
+      source_key: sourceKey,
       evidence_id: evidenceId,
       run_id: run.id,
       // Compared as text, so all in one form.
@@ -83,28 +91,18 @@ export const recordReading = agentTool({
       created_at: at,
     })
     touch({ workspaceId, entity: 'metric', id })
-    return { metricId: id }
+    return { metricId: id, ...(note && { note }) }
   },
 })
 
-/** One source under two names would count twice. */
-function requireKnownSource(store: Store, metricId: string, source: string) {
-  const known = store
-    .all<{ source: string }>(
-      'SELECT source FROM readings WHERE metric_id = ? GROUP BY source ORDER BY max(rowid) DESC',
-      metricId,
-    )
-    .map(row => row.source)
-  if (known.length && !known.some(one => sourceName(one) === sourceName(source)))
-    throw new Refusal(
-      'BAD_REQUEST',
-      `This metric has numbers from ${known
-        .slice(0, 20)
-        .map(one => `“${one}”`)
-        .join(
-          ', ',
-        )}. Name the source so, or say with isNewSource that “${source}” is another one, whose numbers are added to those.`,
-    )
+/** What an agent has to hear that takes one account's cash for the company's. */
+function insteadOfAnother(store: Store, metricId: string, sourceKey: string): string | null {
+  const latest = store.get<ReadingRow>(
+    'SELECT * FROM readings WHERE metric_id = ? ORDER BY observed_at DESC, rowid DESC LIMIT 1',
+    metricId,
+  )
+  if (!latest || isSameSource(latest.source_key, sourceKey)) return null
+  return `The latest number counts alone, so this one now stands in the place of ${latest.value} from “${latest.source}”. If both hold, record what they come to together.`
 }
 
 /** A metric of the same name and currency is that metric; other currencies are never added to it. */

@@ -9,6 +9,7 @@ import {
   type WholeUnits,
 } from '@quorvane/operating-contracts'
 import type { Store } from '../store/store.ts'
+import { isSameSource } from './reading-source.ts'
 
 export interface ReadingRow {
   /** They are numbered as they were recorded. */
@@ -23,6 +24,8 @@ export interface ReadingRow {
   numerator: number | null
   denominator: number | null
   source: string
+  /** Which source that is, see `isSameSource`. */
+  source_key: string
   /** The document that shows the number. */
   evidence_id: string | null
   run_id: string | null
@@ -50,18 +53,17 @@ export function readingsWithin(store: Store, metric: MetricDefinition, period: I
     return { row, length, first: daysBetween(from, daysOf(row, period.timezone).to) + 1 - length }
   })
   const kept = new Set<ReadingRow>()
-  const sourcesOfDay = new Map<number, Set<string>>()
+  const sourcesOfDay = new Map<number, string[]>()
   // The longest first, then the latest days, and of the same days what was recorded last.
   covered.sort(
     (one, other) => other.length - one.length || other.first - one.first || other.row.place - one.row.place,
   )
   for (const { row, length, first } of covered) {
     const days = Array.from({ length }, (_, n) => first + n)
-    const isTold = days.some(day => sourcesOfDay.get(day)?.has(sourceName(row.source)))
+    const isTold = days.some(day => sourcesOfDay.get(day)?.some(key => isSameSource(key, row.source_key)))
     if (first < 0 || isTold) continue
     kept.add(row)
-    for (const day of days)
-      sourcesOfDay.set(day, (sourcesOfDay.get(day) ?? new Set()).add(sourceName(row.source)))
+    for (const day of days) sourcesOfDay.set(day, [...(sourcesOfDay.get(day) ?? []), row.source_key])
   }
   return rows.filter(row => kept.has(row))
 }
@@ -87,6 +89,3 @@ function recordedWithin(store: Store, metricId: string, { start, end }: InsightP
     instant(end),
   )
 }
-
-/** The source itself: what stands behind a comma, as in "Stripe, payout list", says where in it. */
-export const sourceName = (source: string) => source.split(',')[0]!.trim().toLowerCase()

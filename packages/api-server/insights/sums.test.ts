@@ -230,3 +230,56 @@ it('keeps what is counted in all apart from what was new that day, and a rating 
     ]),
   )
 })
+
+const euros = (label: string) => ({ metric: metric('EUR', label), observedAt: '2026-03-02T08:00:00Z' })
+const shownOf = async (label: string) =>
+  (await at.founder.listLatestReadings(own)).find(reading => reading.metric === label)?.value
+
+it('adds two accounts of one service, and corrects each by itself', async () => {
+  const income = euros('Income of accounts')
+  const [eu, us] = ['Stripe, EU account', 'Stripe, US account']
+  await record([
+    { ...income, value: 500, source: eu },
+    { ...income, value: 300, source: us, isNewSource: true },
+  ])
+  expect(await shownOf('Income of accounts')).toBe(800)
+  // Some say it each time.
+  await record([{ ...income, value: 310, source: us, isNewSource: true }])
+  expect(await shownOf('Income of accounts')).toBe(810)
+  await expect(record([{ ...income, value: 9, source: 'Stripe' }])).rejects.toThrow('Name the source so')
+})
+
+it('tells an agent that records one account’s cash what to do with the other’s', async () => {
+  const cash = { ...euros('Cash'), metric: { ...metric('EUR', 'Cash'), aggregation: 'snapshot' } }
+  const answers = await record([
+    { ...cash, value: 50_000, source: 'Savings bank' },
+    { ...cash, value: 12_000, source: 'Giro bank' },
+    { ...cash, value: 62_000, source: 'Giro bank' },
+  ])
+  expect(answers).toEqual([
+    { metricId: expect.any(String) },
+    {
+      metricId: expect.any(String),
+      note: expect.stringContaining('in the place of 50000 from “Savings bank”'),
+    },
+    { metricId: expect.any(String) },
+  ])
+  expect(await shownOf('Cash')).toBe(62_000)
+})
+
+it.each([
+  [800, 'Stripe, EU account', 'Stripe, US account'],
+  [300, 'Stripe', 'Payouts in Stripe'],
+])(
+  'sums up %s of what was on record before agents said which source is another one',
+  async (sum, one, other) => {
+    const income = euros(`Income, ${one}`)
+    await record([
+      { ...income, value: 500, source: one },
+      { ...income, value: 300, source: other, isNewSource: true },
+    ])
+    const { store } = at.services
+    store.write(() => store.run(`UPDATE readings SET source_key = '~' || source`))
+    expect(await shownOf(`Income, ${one}`)).toBe(sum)
+  },
+)

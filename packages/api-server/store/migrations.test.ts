@@ -111,6 +111,7 @@ it('never edits a step that founders’ folders have taken', () => {
     '99602429f8502a8b',
     '1d0f5a2bde916dc0',
     '661596e15c96422c',
+    '38dde7c180c55f6e',
   ])
 })
 

@@ -1046,4 +1046,9 @@ export const MIGRATIONS = [
         AND json_type(r.value, '$.value') IN ('integer', 'real')
       GROUP BY 1, 2);
   `,
+  `
+  -- Agents say which numbers are of one source. Of earlier ones nobody did, and their words tell.
+  ALTER TABLE readings ADD COLUMN source_key TEXT NOT NULL DEFAULT '';
+  UPDATE readings SET source_key = '~' || source;
+  `,
 ]
