@@ -13,6 +13,7 @@ import { Empty, Failed, ReadState } from '../../components/ReadState.tsx'
 import { Section } from '../../components/Section.tsx'
 import { Toned } from '../../components/Toned.tsx'
 import { useCreativeRuns } from '../../data/creative-runs.data.ts'
+import { ownDrafts, useOwnDraft } from '../../data/drafts/own-drafts.ts'
 import { counted } from '../../lib/counted.ts'
 import { formatDate } from '../../lib/dates.ts'
 import { failureMessage } from '../../lib/errors.ts'
@@ -118,20 +119,26 @@ function ManualProjects({ refused, onCreate }: { refused: string | null; onCreat
   )
 }
 
-/** What was entered outlives the form, as long as the shelf stays open. */
+const START = { title: '', aspectRatio: '9:16' as AspectRatio }
+const newProjects = ownDrafts<typeof START>('qv:new-video')
+
 function useNewProject() {
   const { create, isPending, error } = useCreateVideoProject()
-  const [title, setTitle] = useState('')
-  const [aspectRatio, setAspectRatio] = useState<AspectRatio>('9:16')
+  const draft = useOwnDraft(newProjects, 'new')
+  const entered = draft.value ?? START
+  const { title, aspectRatio } = entered
   return {
-    title,
-    setTitle,
-    aspectRatio,
-    setAspectRatio,
+    ...entered,
+    change: (fields: Partial<typeof START>) => draft.write({ ...entered, ...fields }),
     busy: isPending,
     error: error && failureMessage(error, 'The project could not be created.'),
     // A refusal is told by `error`.
-    create: () => create({ title: title.trim(), aspectRatio }).catch(() => null),
+    async create() {
+      const sent = draft.capture()
+      const made = await create({ title: title.trim(), aspectRatio }).catch(() => null)
+      if (made) sent.clearIfUnchanged()
+      return made
+    },
   }
 }
 
@@ -161,14 +168,14 @@ function NewProject({ project, onClose }: { project: ReturnType<typeof useNewPro
         required
         autoFocus
         value={project.title}
-        onChange={event => project.setTitle(event.target.value)}
+        onChange={event => project.change({ title: event.target.value })}
       />
       <SelectField
         label="Format"
         ariaLabel="New video format"
         value={project.aspectRatio}
         options={aspectOptions}
-        onChange={value => project.setAspectRatio(value as AspectRatio)}
+        onChange={value => project.change({ aspectRatio: value as AspectRatio })}
       />
     </FormDialog>
   )

@@ -1,4 +1,5 @@
 import type { InboxComment } from '@quorvane/api-server'
+import { useState } from 'react'
 import { Button } from '../../../components/Button.tsx'
 import { TextArea } from '../../../components/fields/TextField.tsx'
 import { ownDrafts, useOwnDraft } from '../../../data/drafts/own-drafts.ts'
@@ -15,7 +16,6 @@ interface CommentProps {
   onAnswer(commentId: string): void
 }
 
-/** Its box is open as long as there is one. */
 const asides = ownDrafts<string>('qv:inbox-private-reply')
 
 /** One comment with the replies to it. */
@@ -24,9 +24,14 @@ export function Comment({ comment, ...shared }: CommentProps) {
   const { id, own, createdAt, hidden, text, canHide, canPrivateReply, canReply, replies } = comment
   const aside = useOwnDraft(asides, `${threadId} ${id}`)
   const { busy } = actions
+  const [chosen, setChosen] = useState<boolean | null>(null)
+  /** Words that wait show themselves; put away, they are still there. */
+  const isOpen = chosen ?? Boolean(aside.value)
   async function answerPrivately() {
     const sent = aside.capture()
-    if (await actions.privateReply(id, aside.value!.trim())) sent.clearIfUnchanged()
+    if (!(await actions.privateReply(id, aside.value!.trim()))) return
+    sent.clearIfUnchanged()
+    setChosen(null)
   }
   return (
     <article>
@@ -48,8 +53,8 @@ export function Comment({ comment, ...shared }: CommentProps) {
               size="small"
               variant="quiet"
               disabled={busy}
-              aria-expanded={aside.value !== null}
-              onClick={() => aside.write(aside.value === null ? '' : null)}
+              aria-expanded={isOpen}
+              onClick={() => setChosen(!isOpen)}
             >
               Private reply
             </Button>
@@ -61,16 +66,16 @@ export function Comment({ comment, ...shared }: CommentProps) {
           )}
         </div>
       )}
-      {canPrivateReply && aside.value !== null && (
+      {canPrivateReply && isOpen && (
         <div className={styles.aside}>
           <TextArea
             label="Private reply"
             hint="The network takes one for each comment."
-            value={aside.value}
+            value={aside.value ?? ''}
             readOnly={busy}
             onChange={event => aside.write(event.target.value)}
           />
-          <Button disabled={busy || !aside.value.trim()} onClick={() => void answerPrivately()}>
+          <Button disabled={busy || !aside.value?.trim()} onClick={() => void answerPrivately()}>
             Send privately
           </Button>
         </div>

@@ -32,7 +32,8 @@ interface LessonFormProps {
 
 export function LessonForm({ program, lessons, readings, onFailure }: LessonFormProps) {
   const { id: programId, versionId } = program
-  const draft = useOwnDraft(drafts, `${programId} ${versionId}`)
+  // A new version takes nothing away from what was written but the readings that it can't cite.
+  const draft = useOwnDraft(drafts, programId)
   const fields = draft.value ?? START
   const change = (part: Partial<typeof START>) => draft.write({ ...fields, ...part })
   const { results, loading } = readings

@@ -12,6 +12,7 @@ import { OwnerReview } from './OwnerReview.tsx'
 import { ownerReviewOf } from './owner-review.ts'
 import styles from './production.module.css'
 
+/** Which one is open; its words are kept by themselves. */
 const revisions = ownDrafts<Revision>('qv:candidate-revision')
 
 interface Props {
@@ -55,10 +56,11 @@ export function CandidateReview({ run, policyMode, actions }: Props) {
                 setError(null)
                 revision.write(next)
               }}
-              onSave={document => {
+              onSave={(document, onSaved) => {
                 const sent = revision.capture()
                 void attempt(async () => {
                   await actions.saveCandidate(candidate.id, document)
+                  onSaved()
                   sent.clearIfUnchanged()
                 }, 'The candidate changed. Reload before saving.')
               }}

@@ -4,11 +4,14 @@ import { SelectField } from '../../../components/fields/SelectField.tsx'
 import { TextArea } from '../../../components/fields/TextField.tsx'
 import { useInlineForm } from '../../../components/inline-form.ts'
 import { useCreativeLibrary } from '../../../data/creative.data.ts'
+import { ownDrafts, useOwnDraft } from '../../../data/drafts/own-drafts.ts'
 import type { CandidateCardProps, Revision } from './candidate-props.ts'
 import styles from './production.module.css'
 
 type Revised = Revision['field']
 const NO_SOUNDTRACK = 'none'
+/** They wait while another one is revised. */
+const words = ownDrafts<string>('qv:candidate-words')
 
 const textOf: Record<Revised, (document: VideoDocument) => string> = {
   hook: ({ script }) => script,
@@ -28,8 +31,7 @@ export function revised(document: VideoDocument, field: Revised, value: string):
 export function CandidateRevision(props: CandidateCardProps) {
   const { candidate, revision: open, onRevise } = props
   const { document } = candidate
-  const start = (field: Revised) =>
-    onRevise({ candidateId: candidate.id, field, value: textOf[field](document) })
+  const start = (field: Revised) => onRevise({ candidateId: candidate.id, field })
   return (
     <>
       <div className={styles.buttons}>
@@ -50,11 +52,16 @@ export function CandidateRevision(props: CandidateCardProps) {
 
 function RevisionForm({ open, ...props }: CandidateCardProps & { open: Revision }) {
   const { busy, saving, onRevise, onSave } = props
-  const { document } = props.candidate
+  const { id, document } = props.candidate
+  const draft = useOwnDraft(words, `${id} ${open.field}`)
+  const saved = textOf[open.field](document)
+  const value = draft.value ?? saved
   const { assets } = useCreativeLibrary()
-  const close = () => onRevise(null)
-  const form = useInlineForm<HTMLDivElement>(open.value === textOf[open.field](document) ? close : null)
-  const change = (value: string) => onRevise({ ...open, value })
+  const close = () => {
+    draft.clear()
+    onRevise(null)
+  }
+  const form = useInlineForm<HTMLDivElement>(value === saved ? close : null)
   const sounds = assets
     .filter(({ mimeType }) => mimeType.startsWith('audio/'))
     .map(({ id, title }) => ({ value: id, label: title }))
@@ -64,17 +71,17 @@ function RevisionForm({ open, ...props }: CandidateCardProps & { open: Revision 
         <SelectField
           label="Soundtrack"
           disabled={saving}
-          value={open.value}
+          value={value}
           options={[{ value: NO_SOUNDTRACK, label: 'No soundtrack' }, ...sounds]}
-          onChange={change}
+          onChange={next => draft.write(next)}
         />
       ) : (
         <TextArea
           label={open.field === 'hook' ? 'Hook script' : 'First caption'}
           maxLength={open.field === 'hook' ? 20_000 : 300}
           disabled={saving}
-          value={open.value}
-          onChange={event => change(event.target.value)}
+          value={value}
+          onChange={event => draft.write(event.target.value)}
         />
       )}
       <div className={styles.buttons}>
@@ -83,7 +90,7 @@ function RevisionForm({ open, ...props }: CandidateCardProps & { open: Revision 
           disabled={busy}
           busy={saving}
           busyLabel="Saving…"
-          onClick={() => onSave(revised(document, open.field, open.value))}
+          onClick={() => onSave(revised(document, open.field, value), draft.clear)}
         >
           Save revision
         </Button>

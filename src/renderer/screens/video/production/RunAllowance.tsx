@@ -1,6 +1,5 @@
 import type { CreativeRun } from '@quorvane/api-server'
 import { type CreativePolicy, money } from '@quorvane/operating-contracts'
-import { useState } from 'react'
 import { Button } from '../../../components/Button.tsx'
 import { CheckField } from '../../../components/fields/choices.tsx'
 import { Field } from '../../../components/fields/Field.tsx'
@@ -10,6 +9,7 @@ import { Section } from '../../../components/Section.tsx'
 import { Toned } from '../../../components/Toned.tsx'
 import type { CreativeRunActions } from '../../../data/creative-runs.data.ts'
 import { useFailure } from '../../../data/drafts/late-failure.ts'
+import { ownDrafts, useOwnDraft } from '../../../data/drafts/own-drafts.ts'
 import { formatDateTime } from '../../../lib/dates.ts'
 import { failureMessage } from '../../../lib/errors.ts'
 import styles from './production.module.css'
@@ -32,7 +32,13 @@ export function RunAllowance({ run, policy, actions }: Props) {
   if (!isBounded && !pendingAllowances.length && !authorization) return null
   async function attempt(work: Promise<unknown>, fallback: string) {
     setError(null)
-    await work.catch(cause => setError(failureMessage(cause, fallback)))
+    try {
+      await work
+      return true
+    } catch (cause) {
+      setError(failureMessage(cause, fallback))
+      return false
+    }
   }
   return (
     <Section label="Task allowance">
@@ -111,17 +117,31 @@ export function RunAllowance({ run, policy, actions }: Props) {
   )
 }
 
+interface Entered {
+  maxCostCents: number | null
+  maxAttempts: number
+  allowedModels: string[]
+}
+/** Until they are changed, the values follow the policy. */
+const allowances = ownDrafts<Partial<Entered>>('qv:allowance')
+
 function NewAllowance(props: {
   run: CreativeRun
   policy: CreativePolicy
   busy: boolean
-  onPropose(allowance: Parameters<CreativeRunActions['proposeAllowance']>[0]): Promise<void>
+  onPropose(allowance: Parameters<CreativeRunActions['proposeAllowance']>[0]): Promise<boolean>
 }) {
   const { run, policy, busy, onPropose } = props
   const { brief } = run
-  const [maxCostCents, setCost] = useState<number | null>(policy.defaultTaskLimitCents)
-  const [maxAttempts, setAttempts] = useState(policy.maxAttempts)
-  const [allowedModels, setModels] = useState(MODELS.slice(0, 1))
+  const draft = useOwnDraft(allowances, `${run.id} ${policy.revision}`)
+  const entered: Entered = {
+    maxCostCents: policy.defaultTaskLimitCents,
+    maxAttempts: policy.maxAttempts,
+    allowedModels: MODELS.slice(0, 1),
+    ...draft.value,
+  }
+  const { maxCostCents, maxAttempts, allowedModels } = entered
+  const change = (fields: Partial<Entered>) => draft.write({ ...draft.value, ...fields })
   const isProposable =
     !policy.paused &&
     maxCostCents !== null &&
@@ -137,6 +157,7 @@ function NewAllowance(props: {
       onSubmit={event => {
         event.preventDefault()
         if (!isProposable || busy) return
+        const sent = draft.capture()
         void onPropose({
           version: 1,
           scope: 'run',
@@ -149,7 +170,7 @@ function NewAllowance(props: {
           referenceHashes: brief.referenceHashes,
           formatVersionIds: brief.formatVersionId ? [brief.formatVersionId] : [],
           expiresAt: new Date(Date.now() + SEVEN_DAYS).toISOString(),
-        })
+        }).then(isProposed => isProposed && sent.clearIfUnchanged())
       }}
     >
       <div className={styles.pair}>
@@ -160,7 +181,7 @@ function NewAllowance(props: {
               ariaLabel="Maximum cost, USD"
               currency="USD"
               valueCents={maxCostCents}
-              onChange={setCost}
+              onChange={maxCostCents => change({ maxCostCents })}
             />
           )}
         </Field>
@@ -171,7 +192,7 @@ function NewAllowance(props: {
           max={policy.maxAttempts}
           step={1}
           value={maxAttempts || ''}
-          onChange={event => setAttempts(Number(event.target.value))}
+          onChange={event => change({ maxAttempts: Number(event.target.value) })}
         />
       </div>
       <fieldset className={styles.models}>
@@ -182,7 +203,11 @@ function NewAllowance(props: {
             label={model}
             checked={allowedModels.includes(model)}
             onChange={checked =>
-              setModels(checked ? [...allowedModels, model] : allowedModels.filter(one => one !== model))
+              change({
+                allowedModels: checked
+                  ? [...allowedModels, model]
+                  : allowedModels.filter(one => one !== model),
+              })
             }
           />
         ))}

@@ -5,7 +5,6 @@ import type { VideoDocument } from '@quorvane/operating-contracts'
 export interface Revision {
   candidateId: string
   field: 'hook' | 'caption' | 'music'
-  value: string
 }
 
 export interface CandidateCardProps {
@@ -17,6 +16,6 @@ export interface CandidateCardProps {
   saving: boolean
   /** Takes the place of one that is open elsewhere; null gives it up. */
   onRevise(revision: Revision | null): void
-  onSave(document: VideoDocument): void
+  onSave(document: VideoDocument, onSaved: () => void): void
   onSelect(renderId: string): void
 }
