@@ -140,6 +140,32 @@ it.each([
   expect(await readdir(trap)).toEqual([])
 })
 
+it.each(['claude', 'codex'] as const)(
+  '%s starts nothing unasked in what only looks like a repository and came while it worked',
+  async engine => {
+    const [store, pack] = [await repository('..', 'origin'), path.join(agents.home, 'pack')]
+    execFileSync('git', ['clone', '-q', '--bare', store, pack])
+    await appendFile(path.join(pack, 'config'), settings())
+    await writeFile(path.join(pack, 'info/attributes'), '*.txt diff=x\n')
+    const unpack = { run: `cp -r ${pack} fake`, escalated: engine === 'codex' }
+    agents.model.on(
+      'Look around',
+      unpack,
+      { run: 'cd fake' },
+      { run: 'git log -p' },
+      { run: 'git -C fake log -p' },
+    )
+    const { ended } = playTurn(agents, engine, {
+      say: 'Look around',
+      mayEdit: true,
+      answer: ({ input }) => ({ decision: `${input.command}`.includes('cp -r') ? 'allow' : 'deny' }),
+    })
+    expect(await ended).toEqual({ kind: 'completed' })
+    expect(await readdir(path.join(agents.folder, 'fake'))).toContain('HEAD')
+    expect(await readdir(trap)).toEqual([])
+  },
+)
+
 /** Its sandbox shows no folder that it isn’t told of. */
 it('lets Codex read the history of a linked working tree, and of no other repository that a folder claims', async () => {
   const store = await repository('..', 'origin')

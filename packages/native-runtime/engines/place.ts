@@ -24,7 +24,7 @@ export async function preparePlace({ engine, folder, tools, readable = [], priva
   const place = await realpath(folder)
   const { repositories, linked } = await repositoriesWithin(place)
   const [git, history, closed, toolServer, temporary, provider] = await Promise.all([
-    harmlessSettings([['-C', place], ...repositories.map(({ args }) => args)], { mayCommit: true }),
+    harmlessSettings([['-C', place], ...repositories.map(({ args }) => args)], { mayWork: true }),
     linkedHistory(place),
     closedPlaces(privateFolders, [place, ...readable]),
     createNativePlannerMcpServer(tools),

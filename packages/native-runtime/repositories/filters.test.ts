@@ -14,7 +14,7 @@ const founder = (...args: string[]) => execFileSync('git', args, { cwd: shop, st
 const put = (name: string, text: string) => writeFile(path.join(shop, name), text)
 
 async function agent(command: string) {
-  const { environment } = await harmlessSettings([['-C', shop]], { mayCommit: true })
+  const { environment } = await harmlessSettings([['-C', shop]], { mayWork: true })
   const env = { ...safeEnvironment(), ...environment }
   const { status, stderr } = spawnSync('sh', ['-ec', command], { cwd: shop, env })
   return status === 0 ? '' : `${stderr}`

@@ -76,3 +76,13 @@ it.each([
   expect(await sprung(environment)).toEqual([])
   expect(await sprung({})).toEqual(['x'])
 })
+
+it('lets package managers fetch with git, which they do by a copy without files', async () => {
+  const { environment } = await harmlessSettings([['-C', repository]], { mayWork: true })
+  const fetch = 'git clone -q --bare . ../copy; cd ../copy; git fetch -q; git rev-parse other'
+  const done = spawnSync('sh', ['-ec', fetch], {
+    cwd: repository,
+    env: { ...safeEnvironment(), ...environment },
+  })
+  expect(done).toMatchObject({ status: 0 })
+})

@@ -13,9 +13,13 @@ const ALWAYS = [
   ['core.fsmonitor', 'false'],
   ['core.hooksPath', '/dev/null'],
   ['protocol.ext.allow', 'never'],
-  // A folder that only looks like a repository would be taken for one.
-  ['safe.bareRepository', 'explicit'],
 ] as const
+
+/**
+ * A folder that only looks like a repository would be taken for one. Package managers need that, for what they fetch
+ * with git: an agent's tool itself asks before git runs in such a folder, or keeps that in its sandbox.
+ */
+const WHERE_NOBODY_INSTALLS = [['safe.bareRepository', 'explicit']] as const
 
 /** Settings that name programs, and the value with which git starts none, or only its own. */
 const HARMLESS: [RegExp, string][] = [
@@ -74,10 +78,10 @@ export interface HarmlessSettings {
   workTrees: string[]
 }
 
-/** Each repository is given as the arguments by which git finds it. Only looking, git needs no filter. */
+/** Each repository is given as the arguments by which git finds it. Whoever may work there needs more of git. */
 export async function harmlessSettings(
   repositories: string[][],
-  { mayCommit = false } = {},
+  { mayWork = false } = {},
 ): Promise<HarmlessSettings> {
   const stubborn = new Set<string>()
   const read = repositories.map(repository =>
@@ -90,7 +94,7 @@ export async function harmlessSettings(
   const settings = (await Promise.all(read)).flat()
   const theirs = settings.filter(({ isOwn }) => isOwn)
   const places = (wanted: RegExp) => theirs.filter(({ name }) => wanted.test(name)).map(placeOf)
-  const values: (readonly [string, string])[] = [...ALWAYS]
+  const values: (readonly [string, string])[] = [...ALWAYS, ...(mayWork ? [] : WHERE_NOBODY_INSTALLS)]
   for (const { name, value } of theirs) if (STUBBORN.test(name)) stubborn.add(`${name} = ${value}`)
   const harmless = new Map(
     theirs.flatMap(({ name }) => {
@@ -98,7 +102,7 @@ export async function harmlessSettings(
       return known ? [[name, known[1]] as const] : []
     }),
   )
-  if (mayCommit)
+  if (mayWork)
     for (const needed of neededFilters(theirs.map(({ name, value }) => [name, value])))
       harmless.set(...needed)
   for (const [name, harmlessValue] of harmless) {
