@@ -72,3 +72,52 @@ it('names also those of many new files that it has no room to show', async () =>
 it('says of a folder without Git that it shows nothing, instead of showing no change', async () => {
   expect(await folderDiff(path.join(top, 'sprung'))).toContain('Git doesn’t look after this folder')
 })
+
+/** Of a diff, the files that it names. */
+const named = (diff: string) => [...diff.matchAll(/^diff --git a\/(.+) b\/\1$/gm)].map(([, name]) => name)
+
+it.each([
+  ['one that changes by 5 MB', 'a-lock.json', 60],
+  ['one that is larger than git may answer', 'a-dump.json', 400],
+])('shows all of what stands beside %s', async (_, large, kilobytesEach) => {
+  const lines = (text: string) => `${text.repeat(kilobytesEach * 250)}\n`.repeat(90)
+  const put = async (text: string) => {
+    await writeFile(path.join(shop, large), lines(text))
+    await writeFile(path.join(shop, 'b-price.ts'), `${text}\n`)
+  }
+  await put('one ')
+  git(shop, 'add', '.')
+  git(shop, 'commit', '-qm', 'More')
+  await put('two ')
+  const diff = await folderDiff(shop)
+  expect(diff.length).toBeLessThan(1_100_000)
+  expect(named(diff).sort()).toEqual([large, 'b-price.ts', 'inner/price.txt'])
+  expect(diff).toContain('\n+two \n')
+  expect(diff.match(/The rest of this file is too long/g)).toHaveLength(1)
+})
+
+it('names those, too, that come after more than git may answer', async () => {
+  const files = Array.from({ length: 10 }, (_, n) => `data-${n}.csv`)
+  const put = (text: string) =>
+    Promise.all(files.map(file => writeFile(path.join(shop, file), `${text.repeat(1000)}\n`.repeat(1800))))
+  await put('one,')
+  git(shop, 'add', '.')
+  git(shop, 'commit', '-qm', 'More')
+  await put('two,')
+  expect(named(await folderDiff(shop))).toEqual([...files, 'inner/price.txt'])
+})
+
+it('shows names in any script as they are', async () => {
+  const names = ['Übersicht.md', 'Цены.md', '価格.md']
+  for (const name of names) await writeFile(path.join(shop, name), 'one\n')
+  expect(named(await folderDiff(shop))).toEqual(expect.arrayContaining(names))
+})
+
+it('shows changes in a repository within the folder by their place', async () => {
+  await writeFile(path.join(shop, 'inner/new.txt'), 'new\n')
+  await repository(path.join(shop, 'web'))
+  const diff = await folderDiff(shop)
+  expect(named(diff)).toEqual(['price.txt', 'inner/price.txt', 'inner/new.txt'])
+  // Nobody has made this one a part of the folder's yet.
+  expect(diff).toContain('?? web/\n')
+})

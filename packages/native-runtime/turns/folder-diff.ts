@@ -1,12 +1,22 @@
 // What a Build has changed in its working folder and not committed, as the founder reviews it.
+import { stat } from 'node:fs/promises'
 import path from 'node:path'
+import { exists } from '../exists.ts'
 import { git } from '../repositories/git.ts'
-import { gitRootsOf } from '../repositories/repositories.ts'
+import { type GitRoot, gitRootsOf } from '../repositories/repositories.ts'
+import { CUT, fittingDiff } from './fitting-diff.ts'
 
-const LONGEST = 1_000_000
 const NEW_FILES = 200
 /** Each takes a process of git's. */
 const AT_ONCE = 8
+/** Larger files are only named: a single one could be more than git may answer. */
+const LARGE = 8_000_000
+const SETTINGS = [
+  // Names stand as they are, in any script.
+  ...['-c', 'core.quotePath=false'],
+  // It holds for new files only.
+  ...['-c', `core.bigFileThreshold=${LARGE}`],
+]
 /** What a repository's settings could start stays off, in repositories within it too; files are shown as they are. */
 const PLAIN = [
   '--no-ext-diff',
@@ -20,32 +30,66 @@ const PLAIN = [
 const NO_GIT = '… Git doesn’t look after this folder, so what changed in it can’t be shown here.\n'
 
 export async function folderDiff(folder: string): Promise<string> {
-  const diffs: string[] = []
   const roots = await gitRootsOf(folder).catch(() => null)
   if (roots?.length === 0) return NO_GIT
-  for (const { root, label } of roots ?? []) {
-    const prefix = label ? [`--src-prefix=a/${label}/`, `--dst-prefix=b/${label}/`] : []
-    // Without a first commit there is nothing to compare with but the index.
-    const base = await git(root, ['rev-parse', '--verify', '--quiet', 'HEAD']).then(
-      () => ['HEAD'],
-      () => [],
-    )
-    diffs.push(await git(root, ['diff', ...PLAIN, ...prefix, ...base, '--', '.']).catch(() => ''))
-    const added = await git(root, ['ls-files', '--others', '--exclude-standard', '-z']).catch(() => '')
-    const files = added.split('\0').filter(Boolean)
-    for (let at = 0; at < Math.min(files.length, NEW_FILES); at += AT_ONCE) {
-      const some = files.slice(at, Math.min(at + AT_ONCE, NEW_FILES))
-      diffs.push(...(await Promise.all(some.map(file => newFile(root, file, prefix)))))
-    }
-    // The others by their names alone, as git's short status has them.
-    for (const file of files.slice(NEW_FILES)) diffs.push(`?? ${label ? `${label}/` : ''}${file}\n`)
-  }
-  const diff = diffs.filter(Boolean).join('')
-  return diff.length > LONGEST ? `${diff.slice(0, LONGEST)}\n… the rest is too long to show here\n` : diff
+  const diffs: string[] = []
+  for (const root of roots ?? []) diffs.push(...(await changesIn(root)))
+  return fittingDiff(diffs.join(''))
 }
 
-/** Git ends with 1 when two files differ, which these always do. */
-const newFile = (root: string, file: string, prefix: string[]) =>
-  git(root, ['diff', ...PLAIN, ...prefix, '--no-index', '--', '/dev/null', path.join('.', file)]).catch(
-    (error: { code?: number; stdout?: string }) => (error.code === 1 ? (error.stdout ?? '') : ''),
+async function changesIn({ root, label }: GitRoot): Promise<string[]> {
+  const inside = label ? `${label}/` : ''
+  const look = (...args: string[]) =>
+    git(root, [
+      ...[...SETTINGS, 'diff', ...PLAIN, `--src-prefix=a/${inside}`, `--dst-prefix=b/${inside}`],
+      ...args,
+    ])
+  const list = async (...args: string[]) =>
+    (await git(root, ['ls-files', '-z', ...args]).catch(() => '')).split('\0').filter(Boolean)
+  // Without a first commit there is nothing to compare with but the index.
+  const base = await git(root, ['rev-parse', '--verify', '--quiet', 'HEAD']).then(
+    () => ['HEAD'],
+    () => [],
+  )
+  const changed = (await look('--name-only', '-z', ...base, '--', '.').catch(() => ''))
+    .split('\0')
+    .slice(0, -1)
+  const areLarge = await Promise.all(changed.map(file => isLarge(path.join(root, file))))
+  const large = changed.filter((_, index) => areLarge[index])
+  const without = large.map(file => `:(exclude,top,literal)${file}`)
+  const diff = await look(...base, '--', '.', ...without).catch(answered)
+  // It ends where git has answered as much as it may.
+  const told = diff.match(/^diff --git /gm)?.length ?? 0
+  const untold = [...large, ...changed.filter((_, index) => !areLarge[index]).slice(told)]
+  const heads = untold.map(file => `diff --git a/${inside}${file} b/${inside}${file}\n${CUT}`)
+  const diffs = [diff.replace(/[^\n]$/, '$&\n'), ...heads]
+  const added = await list('--others', '--exclude-standard')
+  // By its name alone, as git's short status has it.
+  const name = (file: string) => `?? ${inside}${file}\n`
+  for (let at = 0; at < Math.min(added.length, NEW_FILES); at += AT_ONCE) {
+    const some = added.slice(at, Math.min(at + AT_ONCE, NEW_FILES))
+    const shown = some.map(file =>
+      // Git ends with 1 when two files differ, which these always do.
+      look('--no-index', '--', '/dev/null', path.join('.', file)).catch(
+        error => answered(error) || name(file),
+      ),
+    )
+    diffs.push(...(await Promise.all(shown)))
+  }
+  diffs.push(...added.slice(NEW_FILES).map(name))
+  // Of a repository within this one git only tells what is committed there.
+  for (const entry of await list('--stage')) {
+    const within = /^160000 \S+ \d\t(.+)$/s.exec(entry)?.[1]
+    if (within && (await exists(path.join(root, within, '.git'))))
+      diffs.push(...(await changesIn({ root: path.join(root, within), label: inside + within })))
+  }
+  return diffs
+}
+
+const answered = (error: { stdout?: string }) => error.stdout ?? ''
+
+const isLarge = (file: string) =>
+  stat(file).then(
+    ({ size }) => size > LARGE,
+    () => false,
   )
