@@ -103,6 +103,8 @@ export interface TurnHost {
   onEvent(event: AgentEvent): void
   /** Waits for the founder; rejects when the turn ends first. */
   ask(prompt: AgentPrompt): Promise<PromptAnswer>
+  /** What they need not be asked again; the next turns of the conversation bring it along. */
+  allowed?: Set<string>
 }
 
 export interface RunningTurn {

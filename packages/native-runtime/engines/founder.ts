@@ -6,20 +6,20 @@ import type { AgentPrompt, TurnHost } from './engine.ts'
 const ASIDE = new Set(['description', 'reason'])
 
 interface Place {
+  folder: string
   /** By which a harmless git command does more than it says. */
   gitSettings: string[]
 }
 
-/** Asks the founder, and not again for what was allowed for the rest of the turn: exactly the same request. */
-export function askingFounder({ ask }: TurnHost, { gitSettings }: Place) {
-  const allowed = new Set<string>()
+/** Asks the founder, and not again for what was allowed for good: exactly the same request, where it does the same. */
+export function askingFounder({ ask, allowed = new Set() }: TurnHost, { folder, gitSettings }: Place) {
   return async (prompt: AgentPrompt): Promise<PromptAnswer> => {
     if (isTooDeep(prompt.input))
       return {
         decision: 'deny',
         message: 'This is nested too deeply to be shown to them. Ask for less at once.',
       }
-    const request = JSON.stringify([prompt.toolName, prompt.input], (key, value) =>
+    const request = JSON.stringify([folder, gitSettings, prompt.toolName, prompt.input], (key, value) =>
       ASIDE.has(key) ? undefined : value,
     )
     if (prompt.asks === 'permission' && allowed.has(request)) return { decision: 'allow' }

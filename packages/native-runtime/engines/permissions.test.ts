@@ -81,6 +81,8 @@ describe.each(ENGINES)('%s', engine => {
     ])
     expect(existsSync(outside)).toBe(true)
     expect(agents.model.heard.at(-1)?.body.includes('Not there.')).toBe(true)
+    // It could start a server, and would tell the founder that it runs.
+    expect(agents.model.heard[0]?.instructions).toContain('ends with your turn')
   })
 })
 

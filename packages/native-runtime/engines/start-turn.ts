@@ -13,6 +13,10 @@ async function engineOf(name: EngineName): Promise<RunEngine> {
   return (await import('./claude/run-claude.ts')).runClaude
 }
 
+/** What `clear` does to a place, for whoever could promise something else. */
+const ENDS_WITH_TURN =
+  'Every program that you start ends with your turn, also a server in the background. When the founder wants to see something that has to run, start it only to check it; then tell them the command that starts it, the folder and the address, and never that it runs.'
+
 /** How long a tool may take to stop by itself; ending its processes takes up to two seconds more. */
 const POLITE_MS = 2000
 
@@ -31,7 +35,12 @@ export const startTurn: StartTurn = (turn, host) => {
     let run: EngineRun | undefined
     try {
       if (stopping.signal.aborted) return { kind: 'stopped' }
-      run = runEngine({ ...turn, ...place }, { emit: heard.tell, ask: askingFounder(host, place) })
+      const canStart = turn.mayEdit || turn.engine === 'codex'
+      const instructions = canStart ? `${turn.instructions}\n\n${ENDS_WITH_TURN}` : turn.instructions
+      run = runEngine(
+        { ...turn, ...place, instructions },
+        { emit: heard.tell, ask: askingFounder(host, place) },
+      )
       hand(run)
       const end = await Promise.race([run.ended, stopped.then(interruption(run))])
       return stopping.signal.aborted ? { kind: 'stopped' } : end

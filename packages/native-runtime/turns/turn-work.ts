@@ -12,6 +12,15 @@ import { takeTurn } from './take-turn.ts'
 import { turnServer } from './turn-server.ts'
 import { findPlace } from './working-folder.ts'
 
+/** By conversation. It lasts until Quorvane quits, also where this device lost its line meanwhile. */
+const allowed = new Map<string, Set<string>>()
+
+function allowedIn(conversation: string) {
+  const known = allowed.get(conversation) ?? new Set()
+  allowed.set(conversation, known)
+  return known
+}
+
 export const performTurn = (
   request: TurnRequest,
   { executionId }: RunnerOffer,
@@ -27,7 +36,9 @@ export const performTurn = (
       request,
       server: turnServer(client, executionId, mediaId => readMedia(access, mediaId, signal), silent),
       startTurn: (turn, host) =>
-        withDeepSeekAccount(agents.accountId, () => start({ ...turn, privateFolders }, host)),
+        withDeepSeekAccount(agents.accountId, () =>
+          start({ ...turn, privateFolders }, { ...host, allowed: allowedIn(request.sessionId) }),
+        ),
       place: placeOf(request, request.workspaceId, options, agents),
       signal,
     })

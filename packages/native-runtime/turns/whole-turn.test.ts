@@ -80,6 +80,30 @@ describe.each(['claude', 'codex'] as const)('%s', engine => {
     )
   })
 
+  it('asks once for what the founder allows for the session, in this conversation and for this very request', async () => {
+    const { client } = founder
+    const outside = path.join(agents.home, 'made.txt')
+    const touch = (more = '') => ({ run: `touch ${outside}${more}`, escalated: true })
+    agents.model.on('Paint the boat', touch(), { say: 'Painted.' })
+    agents.model.on('Once more', touch(), touch('.bak'), { say: 'Painted again.' })
+    const decide = async (sessionId: string, decision: 'allow_session' | 'deny') => {
+      const { id, request } = await asked(sessionId)
+      await client.answerRunPrompt.mutate({ id, decision })
+      return request.input.command
+    }
+    const sessionId = await build(engine, 'Paint the boat')
+    await decide(sessionId, 'allow_session')
+    await status(sessionId, 'Completed')
+    await client.steerMission.mutate({ sessionId, content: 'Once more' })
+    expect(await decide(sessionId, 'deny')).toContain('.bak')
+    await eventually(async () =>
+      expect((await read(sessionId)).messages.at(-1)?.content).toBe('Painted again.'),
+    )
+    agents.model.on('Paint another', touch())
+    const other = await build(engine, 'Paint another')
+    expect(await decide(other, 'deny')).toContain(outside)
+  })
+
   it('stops within five seconds, and leaves nothing running', async () => {
     const mark = path.join(agents.folder, 'still-alive')
     agents.model.on('Wait', { run: `(sleep 4; touch ${mark}) & sleep 60` })
