@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import type { ConversationRow } from '../conversations/conversation.ts'
+import { type ConversationRow, hasFounderSpoken } from '../conversations/conversation.ts'
 import { addEvent } from '../conversations/events.ts'
 import { addLink } from '../conversations/links.ts'
 import { agentTool } from '../host-tools/agent-tool.ts'
@@ -68,11 +68,10 @@ export const saveDocument = agentTool({
  * Every agent takes the profile for true, so nobody changes it who may have read a stranger's letter while the founder
  * wasn't there.
  */
-function requireFounder(store: Store, { id, kind }: ConversationRow) {
-  const hasSpoken = () =>
-    store.get('SELECT 1 FROM messages WHERE conversation_id = ? AND user_id IS NOT NULL', id)
+function requireFounder(store: Store, conversation: ConversationRow) {
+  const { kind } = conversation
   // The intake is about the company; a Build works by itself on what was approved.
-  if (kind !== 'setup' && (kind === 'build' || !hasSpoken()))
+  if (kind !== 'setup' && (kind === 'build' || !hasFounderSpoken(store, conversation)))
     throw new Refusal(
       'PRECONDITION_FAILED',
       'The founder decides what the company’s profile says. Tell them in your last message what should change, and why.',

@@ -57,3 +57,7 @@ export const nameOf = (row: Pick<ConversationRow, 'title' | 'objective'>) =>
 
 export const isClosed = (row: Pick<ConversationRow, 'stage'>) =>
   row.stage === 'Resolved' || row.stage === 'Abandoned'
+
+/** The founder themselves, where agents may also work by a plan alone. */
+export const hasFounderSpoken = (store: Store, { id }: Pick<ConversationRow, 'id'>) =>
+  store.get('SELECT 1 FROM messages WHERE conversation_id = ? AND user_id IS NOT NULL', id) !== undefined

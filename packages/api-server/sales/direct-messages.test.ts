@@ -124,6 +124,21 @@ it.each([
   expect(answered.dueDate).toBe(addDays(dueDate!, 7))
 })
 
+it('counts whoever wrote first as written to once the founder answered them in the inbox', async () => {
+  const { items } = await at.founder.listInbox(own)
+  const { threadId } = items.find(({ kind }) => kind === 'conversation')!
+  await at.founder.attachInboxLead({ ...own, input: { threadId } })
+  const find = async () => {
+    await at.founder.syncSalesReplies(own)
+    return (await at.founder.listSalesRecords(own)).leads[0]!
+  }
+  expect(await find()).toMatchObject({ title: 'Karin Lind', stageId: 'found', touches: 0 })
+  const { thread } = await at.founder.getInboxThread({ ...own, thread: { threadId } })
+  const answer = { threadId, text: 'From Monday.', target: null, expectedRevision: thread.draftRevision }
+  await at.founder.sendInboxReply({ ...own, input: answer })
+  expect(await find()).toMatchObject({ stageId: 'replied', touches: 1, unansweredReply: false })
+})
+
 it('hears who answers on X, where no search finds a conversation, and goes on in it', async () => {
   zernio.inbox.unsearchable.add('x')
   const { id, read, send } = await leadOn({ x: 'https://x.com/ada?s=20' })

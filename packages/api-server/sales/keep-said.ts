@@ -40,7 +40,8 @@ export function keepSaid(
     const since = firstMessage(lead)?.at ?? ''
     const known = new Set(messageIdsOf(lead))
     const news = said.filter(one => !known.has(one.messageId) && one.at > since)
-    if (!news.length) return
+    // Who wrote first is a find, until the founder answers.
+    if (!news.length || (!since && news.every(isReply))) return
     const isActive = lead.status === 'active'
     const isFirst = isActive && BEFORE_REPLY.includes(lead.stageId) && news.some(isReply)
     // What the founder typed since then stays.

@@ -148,6 +148,40 @@ it('tells an agent the audience that it works for, and who is known already', as
   expect(turn?.situation).toMatch(/Between 20 and 200 berths.*Marina Smögen/s)
 })
 
+it('lets no automation write over the founder’s letter, and keeps it when they ask for another one', async () => {
+  const { id: recordId } = await add('Marina Smögen')
+  const read = async () =>
+    (await at.founder.getSalesRecord({ ...own, recordId })).record.document as SalesLead
+  const config = {
+    version: 2,
+    name: 'Writer',
+    engine: 'claude',
+    model: 'claude-opus-5-5',
+    guidance: 'Write to all.',
+    kind: 'scheduled',
+    cronExpression: '0 8 * * *',
+  } as const
+  const automation = await at.founder.saveAutomation({ ...own, enabled: false, config })
+  const { runId } = await at.founder.runAutomation({ ...own, id: automation.id })
+  const { conversationId } = await at.founder.getAutomationConversation({ ...own, runId })
+  const draft = (text: string) => calls('save_lead', { recordId, draft: { subject: 'Hi', text } })
+  await at.agent.reports(conversationId, draft('One'), draft('Two'))
+  const { revision, activities, ...lead } = await read()
+  expect(activities).toMatchObject([{ kind: 'draft', text: 'Two' }])
+  const mine = { ...lead, revision, activities: [{ ...activities[0]!, text: 'Two, as I say it' }] }
+  await at.founder.saveSalesRecord({ ...own, recordId, expectedRevision: revision, document: mine })
+  const refused = await at.agent
+    .reports(conversationId, draft('Three'))
+    .catch((cause: Error) => cause.message)
+  expect(refused).toMatch(/founder is writing this/)
+  await at.founder.replyToAutomation({ ...own, runId, message: 'Make it shorter.' })
+  await at.agent.reports(conversationId, draft('Short'))
+  expect((await read()).activities).toMatchObject([
+    { kind: 'note', text: 'Your draft before this one:\nTwo, as I say it' },
+    { kind: 'draft', text: 'Short' },
+  ])
+})
+
 it('leaves no lead in a stage that is gone, and moves none by saving it', async () => {
   const { pipeline } = await at.founder.listSalesRecords(own)
   const { id } = await add('Stands in a trial')

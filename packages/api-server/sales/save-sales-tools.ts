@@ -13,8 +13,10 @@ import {
 } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { todayOf } from '../account/clock.ts'
+import { hasFounderSpoken } from '../conversations/conversation.ts'
 import { agentTool, type ToolUse } from '../host-tools/agent-tool.ts'
 import { checked, notFound, Refusal } from '../refusal.ts'
+import { actionHash } from '../store/canonical-json.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Touch } from '../store/store.ts'
 import { documentOf, findSalesRow, type SalesKind, writeSalesRecord } from './sales-record.ts'
@@ -70,6 +72,12 @@ const joined = (held: SalesLead['handles'] = [], added: z.infer<typeof handles>)
 const given = (fields: object) =>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined))
 
+const wordsOf = ({ subject = '', text }: { subject?: string; text: string }) => ({ subject, text })
+
+/** They wrote this draft, or changed what an agent had proposed. */
+const isFounders = (one: SalesActivity) =>
+  one.kind === 'draft' && one.text.trim() !== '' && one.proposed !== actionHash(wordsOf(one))
+
 export const saveLeadTool = agentTool({
   name: 'save_lead',
   description:
@@ -115,6 +123,9 @@ export const saveLeadTool = agentTool({
           'CONFLICT',
           'The present draft may have gone out. The founder must look into Gmail first.',
         )
+      const before = draft && lead.activities.find(isFounders)
+      if (before && !hasFounderSpoken(store, use.conversation))
+        throw new Refusal('CONFLICT', 'The founder is writing this message already. Leave out the draft.')
       const written = (kind: SalesActivity['kind'], words: { subject?: string; text: string }) => ({
         id: randomUUID(),
         kind,
@@ -128,8 +139,10 @@ export const saveLeadTool = agentTool({
         evidence: [...lead.evidence, ...seen(evidence, at)],
         activities: [
           ...lead.activities.filter(({ kind }) => !draft || kind !== 'draft'),
+          // Whoever asked for another one may still want their own words.
+          ...(before ? [written('note', { text: `Your draft before this one:\n${before.text}` })] : []),
           ...(note ? [written('note', { text: note })] : []),
-          ...(draft ? [written('draft', draft)] : []),
+          ...(draft ? [{ ...written('draft', draft), proposed: actionHash(wordsOf(draft)) }] : []),
         ],
       }
     })

@@ -11,7 +11,7 @@ import { firstMessage, keepSaid, messageIdsOf } from './keep-said.ts'
 import type { Correspondent } from './letter-owner.ts'
 import { readTalks } from './network-replies.ts'
 import { rowsOf } from './sales.ts'
-import { documentOf, findSalesRow } from './sales-record.ts'
+import { documentOf, findSalesRow, isPursued } from './sales-record.ts'
 
 /** Looks for answers to the messages that were sent from here, of one lead or of all that are open. */
 export const syncSalesReplies = inWorkspace
@@ -19,15 +19,16 @@ export const syncSalesReplies = inWorkspace
   .mutation(async ({ ctx, input: { recordId } }): Promise<void> => {
     const { store, workspace } = ctx
     if (recordId) findSalesRow(store, workspace.id, recordId)
-    const written = writtenTo(store, workspace.id)
-    const asked = written.filter(({ id, isOpen }) => (recordId ? id === recordId : isOpen))
-    const ids = asked.map(({ id }) => id)
+    const ids = rowsOf(store, workspace.id, 'lead')
+      .filter(row => (recordId ? row.id === recordId : isPursued(documentOf<SalesLead>(row))))
+      .map(({ id }) => id)
     const talks = await readTalks(ctx, workspace.id, ids)
-    for (const [at, id] of ids.entries()) keepSaid(store, workspace.id, id, talks[at]!)
+    for (const [at, id] of ids.entries()) if (talks[at]!.length) keepSaid(store, workspace.id, id, talks[at]!)
     const hasMailbox = gmailConnections(store, workspace.id).length > 0
     if (!hasMailbox && publishingOf(store, workspace.id)) return
     // Loaded with the first look into the mailbox: no start should wait for it.
     const { readLeadLetters } = await import('./lead-letters.ts')
+    const written = writtenTo(store, workspace.id)
     await readLeadLetters(ctx, workspace.id, {
       leads: written,
       ids,
@@ -46,8 +47,6 @@ export const syncSalesReplies = inWorkspace
   })
 
 interface WrittenTo extends Correspondent {
-  /** Closed ones are looked at only when somebody asks for one. */
-  isOpen: boolean
   /** Where the last letter to them went. */
   lastTo: string
   /** Also those of others who answered for them. */
@@ -68,7 +67,6 @@ function writtenTo(store: Store, workspaceId: string): WrittenTo[] {
       sent: messageIdsOf({ activities: sent.filter(({ platform }) => !platform) }),
       known: [...messageIdsOf(lead), ...own.map(({ messageId }) => messageId)],
       sentAt: sent.map(({ at }) => at).sort(),
-      isOpen: !lead.archived && lead.status === 'active',
       lastTo: own.at(-1)?.to ?? lead.email,
       heardFrom: heardFrom(lead),
     }
