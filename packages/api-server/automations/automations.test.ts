@@ -198,6 +198,24 @@ describe('a schedule', () => {
   })
 })
 
+it('begins the clocks of a company once that is set up or worked in', async () => {
+  const { client } = founder
+  const runsIn = async (workspaceSlug: string) =>
+    (await client.listAutomations.query({ workspaceSlug })).automations.flatMap(one =>
+      one.recentRuns.map(() => one.config.name),
+    )
+  const make = async (name: string) => (await client.createWorkspace.mutate({ name, timezone: 'UTC' })).slug
+  const [typo, setUp, begun] = [await make('Habrour'), await make('Set up'), await make('Begun')]
+  at('2026-03-06T07:00:01Z')
+  await client.finishWorkspaceSetup.mutate({ workspaceSlug: setUp, profile: 'Tea.', workingDirectories: [] })
+  await client.startMission.mutate({ workspaceSlug: begun, objective: 'Sell' })
+  look()
+  // Nothing is made up for.
+  for (const slug of [typo, setUp, begun]) expect(await runsIn(slug)).toEqual([])
+  at('2026-03-07T07:00:01Z')
+  expect(await Promise.all([typo, setUp, begun].map(runsIn))).toEqual([[], ['Brief'], ['Brief']])
+})
+
 describe('in two windows', () => {
   const requestId = 'a new agent whose answer got lost'
 

@@ -4,9 +4,10 @@ import { lookOften } from '../look-often.ts'
 import type { Store } from '../store/store.ts'
 import { mayBegin, startTurn } from '../turns/speak.ts'
 import { rests } from '../turns/tell-agent.ts'
+import { isUnused } from '../workspaces/unused.ts'
 import { type AutomationRow, IS_AUTOMATION } from './automation.ts'
 import { IS_RESTED } from './rest.ts'
-import { bringForward, setNextRun } from './schedule.ts'
+import { bringForward, passOver, setNextRun } from './schedule.ts'
 import { isAtWork, startRun } from './start-run.ts'
 
 export function beginDueRuns(store: Store) {
@@ -20,6 +21,7 @@ export function beginDueRuns(store: Store) {
   for (const automation of scheduled)
     attempt(() => {
       if (automation.next_run_at! > now) return bringForward(store, automation)
+      if (isUnused(store, automation.workspace_id)) return passOver(store, automation)
       if (isAtWork(store, automation.id)) return
       store.write(touch => {
         setNextRun(store, automation)

@@ -53,9 +53,12 @@ export function catchUp(store: Store, conversation: ConversationRow) {
 /** A clock that ran ahead leaves a time that is too late: none lies beyond the next one from now. */
 export function bringForward(store: Store, row: AutomationRow) {
   const next = nextRunOf(store, row)
-  if (next && next >= row.next_run_at!) return
+  if (!next || next < row.next_run_at!) passOver(store, row)
+}
+
+/** Goes on with its next time, and leaves out the one that is set. */
+export const passOver = (store: Store, row: AutomationRow) =>
   store.write(touch => {
     setNextRun(store, row)
     touch({ workspaceId: row.workspace_id, entity: 'automation_run', id: row.id })
   })
-}

@@ -21,7 +21,7 @@ export function CreateWorkspace() {
   const { all, switchTo } = useWorkspaceSwitcher()
   const { create, creating } = useWorkspaceActions()
   const company = useProposedCompany()
-  const accountId = authClient.useSession().data?.user.id
+  const account = authClient.useSession().data?.user
   const { data: runtimes, loading: probing, error: unreached } = useNativeRuntimes()
   const [logo, setLogo] = useState<string | null>(null)
   const [error, setError] = useState<string | null>(null)
@@ -40,7 +40,7 @@ export function CreateWorkspace() {
     const stillHere = isHere()
     try {
       const { id, slug } = await create(name, logo ?? company.logo)
-      if (company.website && accountId) rememberWebsite(accountId, id, company.website)
+      if (company.website && account) rememberWebsite(account.id, id, company.website)
       // With the first one this page ends by itself.
       if (all.length && !stillHere()) return
       switchTo(slug)
@@ -58,6 +58,12 @@ export function CreateWorkspace() {
         <p className={styles.text}>
           One workspace holds one company: its work, its documents and its agents.
         </p>
+        {account && all.length === 0 && (
+          <p className={styles.text}>
+            <b>{account.email}</b> has none yet. If yours is missing, sign out and come back with the address
+            that it belongs to.
+          </p>
+        )}
         <TextField
           label="Company name"
           scale="large"
