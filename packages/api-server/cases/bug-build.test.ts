@@ -211,6 +211,30 @@ it('starts no second Build of a bug that is being mended, whatever the agent cal
   expect(await lookAgain(other, 'verified_bug')).toMatchObject({ bugBuild: { state: 'started' } })
 })
 
+it('mends a fault once that two customers report', async () => {
+  await addFolder()
+  await allowBuilds(3)
+  const first = await look('Ida', 'Doubled berths', 'verified_bug')
+  const same = { conversation: 'Bo', title: 'Two boats', workItemId: first.productWorkItem!.id }
+  expect(await lookAgain(same, 'verified_bug')).toMatchObject({
+    productWorkItem: { id: same.workItemId, title: 'Doubled berths' },
+    bugBuild: first.bugBuild,
+  })
+  const [item, ...more] = await founder.listWorkItems(own)
+  expect(more).toEqual([])
+  expect(item!.document.evidence.map(({ label }) => label)).toEqual(['Ida', 'Bo'])
+  expect(await founder.listBuildSessions(own)).toHaveLength(1)
+})
+
+it('builds by the words of the customer whose report verified what another one’s only suspected', async () => {
+  const first = await look('Ida', 'Doubled berths', 'suspected_bug')
+  const same = { conversation: 'Bo', title: 'Two boats on a berth', workItemId: first.productWorkItem!.id }
+  await lookAgain(same, 'suspected_bug', 'verified_bug')
+  const [item] = await founder.listWorkItems(own)
+  expect(item!.document).toMatchObject({ title: 'Two boats on a berth', evidence: [{}, {}] })
+  expect(await waiting()).toBe(1)
+})
+
 it('builds in the folder of the product that has the bug, and asks where nobody said which', async () => {
   await founder.startWorkspaceSetup({ ...own, workingDirectories: ['/code/harbour', '/code/shop'] })
   await allowBuilds(3)

@@ -1,12 +1,13 @@
 // A finding that concerns more than one customer becomes work on the product.
 import { randomUUID } from 'node:crypto'
+import type { WorkDocument } from '@quorvane/operating-contracts'
 import type { Services } from '../context.ts'
 import type { ConversationRow } from '../conversations/conversation.ts'
 import { Refusal } from '../refusal.ts'
-import type { Touch } from '../store/store.ts'
+import type { Store, Touch } from '../store/store.ts'
 import type { RunRow } from '../turns/run.ts'
 import { saveWork } from '../work/save-work.ts'
-import { documentOf, findWorkRow } from '../work/work-rows.ts'
+import { documentOf, findWorkRow, type WorkRow } from '../work/work-rows.ts'
 import { bugBuildOf, bugBuildsOf, buildBug, PULL_REQUEST } from './bug-build.ts'
 import { type CaseRow, nameOfCase } from './case.ts'
 import { openWorkOf } from './open-work.ts'
@@ -34,6 +35,24 @@ function reportedIn(run: RunRow, { triage }: CaseRow) {
   return told?.automationRunId === run.id ? told.groups?.[0]?.productWorkItem?.id : undefined
 }
 
+const MOST_EVIDENCE = 200
+
+const evidenceOf = (store: Store, { id }: CaseRow) => ({
+  kind: 'case' as const,
+  label: nameOfCase(store, id),
+  ref: id,
+})
+
+/** Another customer has the same problem: whoever reads the work sees all who wait for it. */
+function joinWork(store: Store, touch: Touch, work: WorkRow, row: CaseRow): void {
+  const evidence = [...documentOf(work).evidence.slice(1 - MOST_EVIDENCE), evidenceOf(store, row)]
+  saveWork(store, touch, { workspaceId: work.workspace_id, id: work.id, fields: { evidence } })
+}
+
+/** Words that somebody changed since are theirs. Each case that joined was a change as well. */
+const isAsWritten = ({ revision, evidence }: WorkDocument) =>
+  revision <= evidence.filter(({ kind }) => kind === 'case').length
+
 type Told = Pick<CaseFinding, 'productWorkItem' | 'productHandoffError' | 'bugBuild'>
 
 export function handOff(services: Services, accountId: string, touch: Touch, found: HandedOff): Told {
@@ -42,13 +61,16 @@ export function handOff(services: Services, accountId: string, touch: Touch, fou
   const { workItemId, workingDirectory, ...work } = found.work
   const isBug = found.diagnosis === 'verified_bug'
   // A second look at the same problem goes on with the work of the first, and with its Build.
-  const open = openWorkOf(store, row)
-  const named = workItemId === undefined ? reportedIn(run, row) : workItemId
-  const earlier = open.find(one => one.row.id === named)?.row
+  const { own, others } = openWorkOf(store, row)
+  const wanted = workItemId === undefined ? reportedIn(run, row) : workItemId
+  const isWanted = (work: WorkRow) => work.id === wanted
+  const joined = others.find(isWanted)
+  if (joined) joinWork(store, touch, joined, row)
+  const earlier = joined ? findWorkRow(store, row.workspace_id, joined.id) : own.find(isWanted)
   if (workItemId && !earlier)
     throw new Refusal(
       'BAD_REQUEST',
-      'This is no open work of the case. Give null as workItemId for new work.',
+      'This is no open work that came of a case. Give null as workItemId for new work.',
     )
   const build = earlier && bugBuildOf(store, earlier)
   if (earlier && (!isBug || build?.isOpen))
@@ -57,12 +79,11 @@ export function handOff(services: Services, accountId: string, touch: Touch, fou
       ...(build && { bugBuild: build.told }),
     }
   // Where nobody said whether it is a bug that is being worked on, the founder is asked.
-  const isNew = workItemId === null || !open.length
+  const isNew = workItemId === null || !own.length
   const allowance = isBug && (earlier || isNew) ? bugBuildsOf(store, conversation) : null
   const id = earlier?.id ?? randomUUID()
   try {
-    // Words that somebody changed since are theirs.
-    if (!earlier || documentOf(earlier).revision === 1)
+    if (!earlier || isAsWritten(documentOf(earlier)))
       saveWork(store, touch, {
         workspaceId: row.workspace_id,
         id,
@@ -72,7 +93,7 @@ export function handOff(services: Services, accountId: string, touch: Touch, fou
           kind: isBug ? 'task' : 'opportunity',
           capability: isBug ? 'build' : 'product',
           priority: row.severity === 'high' || row.severity === 'urgent' ? 'high' : 'normal',
-          evidence: [{ kind: 'case', label: nameOfCase(store, row.id), ref: row.id }],
+          ...(!earlier && { evidence: [evidenceOf(store, row)] }),
         },
       })
   } catch (cause) {

@@ -1,18 +1,31 @@
 import type { Store } from '../store/store.ts'
-import { documentOf, type WorkRow } from '../work/work-rows.ts'
+import type { WorkRow } from '../work/work-rows.ts'
 import type { CaseRow } from './case.ts'
 
+const MOST_OTHERS = 40
+
 /**
- * Unfinished work on the product that came of a case. One conversation may tell of several problems, and a bug that
- * comes back after its Build was accepted is another one.
+ * Unfinished work on the product that came of a case, and the latest that came of others: several customers may write
+ * about one fault. One conversation may tell of several problems, and a bug that comes back after its Build was
+ * accepted is another one.
  */
-export const openWorkOf = (store: Store, { id, workspace_id }: Pick<CaseRow, 'id' | 'workspace_id'>) =>
-  store
-    .all<WorkRow>(
+export function openWorkOf(store: Store, { id, workspace_id }: Pick<CaseRow, 'id' | 'workspace_id'>) {
+  const workOn = (condition: string, order: string, ...values: (string | number)[]) =>
+    store.all<WorkRow>(
       `SELECT w.* FROM work_items w WHERE w.workspace_id = ? AND w.is_task AND w.status NOT IN ('done', 'cancelled')
        AND NOT EXISTS (SELECT 1 FROM builds WHERE task_id = w.id AND completed_at IS NOT NULL)
-       AND EXISTS (SELECT 1 FROM json_each(w.document, '$.evidence') e WHERE e.value ->> 'ref' = ?) ORDER BY w.rowid`,
+       AND ${condition} ORDER BY ${order}`,
       workspace_id,
-      id,
+      ...values,
     )
-    .map(row => ({ row, title: documentOf(row).title }))
+  const names = (what: string) => `EXISTS (SELECT 1 FROM json_each(w.document, '$.evidence') e WHERE ${what})`
+  return {
+    own: workOn(names(`e.value ->> 'ref' = ?`), 'w.rowid', id),
+    others: workOn(
+      `${names(`e.value ->> 'kind' = 'case'`)} AND NOT ${names(`e.value ->> 'ref' = ?`)}`,
+      'w.rowid DESC LIMIT ?',
+      id,
+      MOST_OTHERS,
+    ),
+  }
+}

@@ -41,7 +41,7 @@ const finding = z.object({
       workItemId: idOf('work_items')
         .nullish()
         .describe(
-          'To go on with work that came of this case before, its id; null for another problem, which is work of its own.',
+          'To go on with work that came of this case before, or of another customer’s who has the same problem, its id; null for another problem, which is work of its own.',
         ),
       title: words(160),
       description: words(20_000),
