@@ -1,9 +1,10 @@
 import { z } from 'zod'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
-import { type CaseRow, lastWordIn, lastWordOf, messagesOfCase } from './case.ts'
+import { type CaseRow, lastWordIn, messagesOfCase } from './case.ts'
 import { investigationOf } from './investigation.ts'
 import { INBOX, isMailbox } from './known-sources.ts'
+import { needsFounder } from './needs-founder.ts'
 import type { CasePage, ListedCase, SourceStatus } from './records.ts'
 
 const cursor = z
@@ -11,9 +12,8 @@ const cursor = z
   .regex(/^\d{1,15}$/, 'This page is not known.')
   .meta({ record: [], examples: ['0'] })
 
-const CUSTOMER_WAITS = `(SELECT author FROM case_messages WHERE rowid = ${lastWordOf('c.id')}) = 'customer'`
 const IN = {
-  needs_me: `c.state = 'open' AND ${CUSTOMER_WAITS}`,
+  needs_me: needsFounder('c'),
   open: `c.state = 'open'`,
   resolved: `c.state = 'resolved'`,
 }

@@ -3,8 +3,9 @@ import type { Store } from '../store/store.ts'
 import { firstLine, lastReply } from '../turns/last-reply.ts'
 import { lastWordOf, nameOfCase } from './case.ts'
 import { IS_SUPPORT } from './investigation.ts'
+import { needsFounder } from './needs-founder.ts'
 
-/** What the support agent found out about customers who still wait for an answer, and have asked nothing more since. */
+/** What the support agent found out in cases that need the founder, and whose customers asked nothing more since. */
 export const supportReviews = (store: Store, workspaceId: string): AutomationList['supportReviews'] =>
   store
     .all<{ runId: string; caseId: string; conversationId: string }>(
@@ -14,7 +15,7 @@ export const supportReviews = (store: Store, workspaceId: string): AutomationLis
          JOIN conversations c ON c.id = i.id JOIN automations a ON a.id = c.subject_id AND ${IS_SUPPORT}
          WHERE i.case_id = s.id)
        JOIN case_messages m ON m.rowid = ${lastWordOf('s.id')}
-       WHERE s.workspace_id = ? AND s.state = 'open' AND r.status = 'Completed' AND m.author = 'customer'
+       WHERE s.workspace_id = ? AND ${needsFounder('s')} AND r.status = 'Completed'
        AND EXISTS (SELECT 1 FROM json_each(r.receipt) e
          WHERE e.value ->> 'ref' = 'case:' || s.id AND ifnull(e.value ->> 'upTo', m.id) = m.id) ORDER BY r.rowid DESC LIMIT 20`,
       workspaceId,

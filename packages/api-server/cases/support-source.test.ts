@@ -63,6 +63,17 @@ async function act(command: CaseCommand, { before = () => {} }: { before?: () =>
 }
 const reply = (content = 'It is on its way.'): CaseCommand => ({ kind: 'send_reply', content })
 
+/** The support agent looks into the case, and says what it found. */
+async function look(more: object) {
+  await at.founder.investigateCase({ ...own, caseId: (await open()).id })
+  const executionId = (await open()).investigation!.href!.split('/').at(-1)!
+  await at.founder.claimRunnerWork({ executionId, deviceId: 'sample' })
+  const found = { summary: 'Both booked.', nextStep: 'Answer.', disposition: 'needs_reply' }
+  const input = { ...found, verification: { status: 'verified' }, ...more }
+  await at.founder.callRunnerTool({ executionId, callId: randomUUID(), name: 'report_case', input })
+  await at.founder.answerRunnerWork({ executionId, outcome: { kind: 'completed' } })
+}
+
 it('imports a backlog page by page, goes on where it was, and brings nothing twice', async () => {
   desk.state.pageSize = 2
   for (const id of ['a', 'b', 'c']) desk.writes(id, `Question ${id}`)
@@ -546,16 +557,7 @@ it('counts advice as old when the customer wrote while the agent was looking', a
 it('offers no answer to what somebody has said since, nor beside a later look that withholds its own', async () => {
   desk.writes('a', 'Two boats on one berth')
   await sync()
-  const { id: caseId } = await open()
-  const look = async (more: object) => {
-    await at.founder.investigateCase({ ...own, caseId })
-    const executionId = (await open()).investigation!.href!.split('/').at(-1)!
-    await at.founder.claimRunnerWork({ executionId, deviceId: 'sample' })
-    const found = { summary: 'Both booked.', nextStep: 'Answer.', disposition: 'needs_reply' }
-    const input = { ...found, verification: { status: 'verified' }, ...more }
-    await at.founder.callRunnerTool({ executionId, callId: randomUUID(), name: 'report_case', input })
-    await at.founder.answerRunnerWork({ executionId, outcome: { kind: 'completed' } })
-  }
+
   const offered = async () => (await open()).suggestions.map(({ content }) => content)
   const reviews = async () => (await at.founder.listAutomations(own)).supportReviews.length
   await look({ reply: 'Take the other one.' })
@@ -566,4 +568,17 @@ it('offers no answer to what somebody has said since, nor beside a later look th
   desk.writes('a', 'And how long may it be?')
   await sync()
   expect([await offered(), await reviews()]).toEqual([[], 0])
+})
+
+it('lists a case for the founder once there is news for a customer who was answered', async () => {
+  desk.writes('a', 'Two boats on one berth')
+  await sync()
+  await act(reply('We are mending it, and will tell you.'))
+  const needsMe = async () => (await at.founder.listCases({ ...own, filter: 'needs_me' })).total
+  const reviews = async () => (await at.founder.listAutomations(own)).supportReviews.length
+  expect(await needsMe()).toBe(0)
+  await look({ summary: 'It is mended.', reply: 'It works again.' })
+  expect([await needsMe(), await reviews()]).toEqual([1, 1])
+  await act(reply('It works again.'))
+  expect([await needsMe(), await reviews()]).toEqual([0, 0])
 })
