@@ -129,7 +129,11 @@ it('lets the initiative go on from a result that was mended before it was accept
   await at.agent.ends(at.missionId)
   await complete(false)
   await complete(true)
-  expect(await heardBy(at.missionId)).toEqual([`Build accepted: Prices (Build ${sessionId})`])
+  expect(await heardBy(at.missionId)).toEqual([
+    expect.stringMatching(
+      `^Build accepted: Prices \\(Build ${sessionId}\\)\n\nYour last message asked .* still open`,
+    ),
+  ])
 })
 
 it.each([

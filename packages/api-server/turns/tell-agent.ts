@@ -38,13 +38,24 @@ export function tellAgent(
   const conversation = conversationById(store, conversationId)
   const said = { userId: null, content: worded(news) }
   const shown = { ...eventOf(news), ...event }
+  const asked = awaitsReply(store, conversation.id)
   const id =
-    goesOn && !rests(store, conversation) && (shown.type === DECISION || !awaitsReply(store, conversation.id))
-      ? speak(store, touch, conversation.id, said, trigger)
+    goesOn && !rests(store, conversation) && (shown.type === DECISION || !asked)
+      ? speak(
+          store,
+          touch,
+          conversation.id,
+          asked ? { ...said, content: `${said.content}\n\n${STILL_ASKED}` } : said,
+          trigger,
+        )
       : saveForLater(store, conversation, said)
   addEvent(store, conversation, { ...shown, id })
   touchConversation(store, touch, conversation)
 }
+
+/** The founder reads the latest message, and no longer sees that an earlier one waits for them. */
+const STILL_ASKED =
+  'Your last message asked the founder something. Unless this or their own words answer it, it is still open: ask it again, and wait for the answer.'
 
 /** As the agent reads it. What takes several lines stands by itself. */
 function worded({ what, about, text }: News) {
