@@ -84,6 +84,18 @@ it('tells who is the customer, or that nobody is', async () => {
   ])
 })
 
+it('brings in what the company’s own people wrote first, under whatever names, and tells of it', async () => {
+  const messages = [{ ...message, author: 'Maria' }]
+  const many = Array.from({ length: 60 }, (_, index) => ({ ...odd, id: `offer ${index}`, messages }))
+  answer = async ({ cursor, conversation }) =>
+    conversation ? { conversations: [] } : { conversations: cursor ? [berth] : many, cursor: '2' }
+  const { id: connectionId } = await connect()
+  const sync = () => at.founder.syncCxConnection({ workspaceSlug: at.workspaceSlug, connectionId })
+  expect(await sync()).toMatchObject({ imported: 60 })
+  expect((await faults())[0]?.fault).toContain('must be customer')
+  expect(await sync()).toMatchObject({ imported: 1 })
+})
+
 it('goes no further while it could not remember all that it can’t read', async () => {
   const many = Array.from({ length: 60 }, (_, index) => ({ ...odd, id: `odd ${index}`, messages: [{}] }))
   answer = async ({ cursor }) => ({ conversations: cursor ? [] : many, cursor: '2' })

@@ -43,7 +43,8 @@ export const withToolServerSource = <Result>(
       async conversation(id) {
         const { conversations, faults } = await read({ conversation: id })
         const found = conversations.find(conversation => conversation.id === id)
-        if (faults[0]) throw unreadable(faults[0].fault)
+        const fault = faults.find(({ isRead }) => !isRead)
+        if (fault) throw unreadable(fault.fault)
         if (!found) throw new Refusal('NOT_FOUND', 'The support source no longer has this conversation.')
         return found
       },

@@ -18,6 +18,7 @@ import {
 } from './connection.ts'
 import type { ZernioConnection } from './records.ts'
 import { createProfile, readAccounts, readProfiles } from './zernio/accounts.ts'
+import type { ZernioAccess } from './zernio/ask-zernio.ts'
 
 const KIND = 'zernio'
 
@@ -68,6 +69,17 @@ async function look({ store, zernioAddress }: Means, workspace: Owner, key: stri
   }
 }
 
+/** Only the founder moves a company to another profile: a list may come without its own for once. */
+async function lookAt(access: ZernioAccess, profileId: string) {
+  const profiles = await readProfiles(access)
+  if (!profiles.some(({ id }) => id === profileId))
+    throw new Refusal(
+      'PRECONDITION_FAILED',
+      'Zernio no longer lists this company’s profile. Choose another one, or connect again.',
+    )
+  return { profileId, accounts: await readAccounts(access, profileId) }
+}
+
 /** Keeps a key with what it reaches. */
 const keep = (
   services: Means,
@@ -105,7 +117,9 @@ export const checkZernio: Look = async (services, row) => {
   )!
   const chosenProfile = () => lastPublishing(services.store, row.workspace_id)?.profileId
   const before = chosenProfile()
-  const found = await look(services, workspace, key)
+  const found = before
+    ? await lookAt({ address: services.zernioAddress, key }, before)
+    : await look(services, workspace, key)
   services.store.write(touch => {
     // Disconnected, given another key or another profile meanwhile, it stays so.
     if (isUnchanged(services.store, row) && chosenProfile() === before)

@@ -95,6 +95,31 @@ export const accessOf = (services: Means, row: ConnectionRow): ZernioAccess => (
   notice: noticeFor(services, row),
 })
 
+const switchedOff = (store: Store, workspaceId: string) =>
+  store
+    .all<{ id: string }>(
+      'SELECT value AS id FROM publishing, json_each(switched_off) WHERE workspace_id = ?',
+      workspaceId,
+    )
+    .map(({ id }) => id)
+
+/** Those that the founder switches off stay off, also when a list comes without them for once. */
+export function chooseAccounts(
+  store: Store,
+  workspaceId: string,
+  { accounts }: Publishing,
+  chosen: string[],
+) {
+  const listed = accounts.map(({ id }) => id)
+  const absent = switchedOff(store, workspaceId).filter(id => !listed.includes(id))
+  store.run(
+    'UPDATE publishing SET selected = ?, switched_off = ?, revision = revision + 1 WHERE workspace_id = ?',
+    JSON.stringify([...new Set(chosen)]),
+    JSON.stringify([...absent, ...listed.filter(id => !chosen.includes(id))]),
+    workspaceId,
+  )
+}
+
 /**
  * Keeps the accounts that were found on a profile. New ones are chosen: whoever signs in to an account here wants to
  * publish there, and each post still waits for its approval.
@@ -107,10 +132,8 @@ export function keepAccounts(
 ) {
   const known = lastPublishing(store, workspace_id)
   const before = known?.profileId === profileId ? known : null
-  const isKnown = (accountId: string) => before?.accounts.some(one => one.id === accountId)
-  const selected = accounts
-    .map(account => account.id)
-    .filter(accountId => !isKnown(accountId) || before?.selectedIds.includes(accountId))
+  const off = switchedOff(store, workspace_id)
+  const selected = accounts.map(account => account.id).filter(accountId => !off.includes(accountId))
   const kept = JSON.stringify(accounts)
   const chosen = JSON.stringify(selected)
   if (before && kept === JSON.stringify(before.accounts) && chosen === JSON.stringify(before.selectedIds))

@@ -75,6 +75,23 @@ it('connects beside a TikTok account that its network refuses, and tells how the
   ])
 })
 
+it('keeps the profile and the founder’s choice when a list comes empty for once', async () => {
+  const { own, workspaceId, state } = await connected()
+  const { revision, profileId } = await state()
+  await at.founder.setSocialAccounts({ ...own, expectedRevision: revision!, accountIds: ['li'] })
+  const { profiles, accounts } = zernio.accounts
+  const check = () => at.founder.checkZernioConnection({ workspaceId })
+  zernio.accounts.profiles = []
+  expect(await check()).toMatchObject({ state: 'failed' })
+  expect([zernio.accounts.profiles, (await state()).profileId]).toEqual([[], profileId])
+  zernio.accounts.profiles = profiles
+  const listed = accounts.splice(0)
+  await check()
+  accounts.push(...listed)
+  expect(await check()).toMatchObject({ state: 'ready' })
+  expect(await state()).toMatchObject({ profileId, accounts: [{}, {}, {}], selectedIds: ['li'] })
+})
+
 it('notices by itself that a network signed an account out', async () => {
   const { own, state } = await connected()
   zernio.accounts.accounts[0]!.isActive = false

@@ -14,7 +14,7 @@ import { requireCurrent, seenRevision } from '../store/current.ts'
 import { idOf, madeId } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
-import { accessOf, keepAccounts, publishingOf, requirePublishing } from './publishing.ts'
+import { accessOf, chooseAccounts, keepAccounts, publishingOf, requirePublishing } from './publishing.ts'
 import type { SocialAccountsState } from './records.ts'
 
 export function accountsState(store: Store, workspaceId: string): SocialAccountsState {
@@ -66,11 +66,7 @@ export const setSocialAccounts = ofConnection
       if (known?.connectionId !== connectionId) throw notFound('connection')
       requireCurrent(known.revision, expectedRevision)
       if (accountIds.some(id => !known.accounts.some(account => account.id === id))) throw notFound('account')
-      store.run(
-        'UPDATE publishing SET selected = ?, revision = revision + 1 WHERE workspace_id = ?',
-        JSON.stringify([...new Set(accountIds)]),
-        workspace.id,
-      )
+      chooseAccounts(store, workspace.id, known, accountIds)
       touch({ workspaceId: workspace.id, entity: 'social' })
       // It shows only what arrives on chosen accounts.
       touch({ workspaceId: workspace.id, entity: 'inbox' })

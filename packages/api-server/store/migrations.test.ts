@@ -112,6 +112,7 @@ it('never edits a step that founders’ folders have taken', () => {
     '1d0f5a2bde916dc0',
     '661596e15c96422c',
     '38dde7c180c55f6e',
+    '15fcd60a2e1c60c3',
   ])
 })
 
@@ -523,5 +524,18 @@ it('goes on showing the latest numbers that somebody had read from the tool serv
       reading: { metricId: 'visits', value: 8 },
     },
   ])
+  store.close()
+})
+
+it('remembers which accounts were switched off', () => {
+  writtenBy(
+    MIGRATIONS.findIndex(step => step.includes('ADD COLUMN switched_off')),
+    `INSERT INTO accounts (id, email, created_at) VALUES ('a', 'ada@example.com', '');
+     INSERT INTO workspaces (id, owner_id, slug, name, created_at) VALUES ('w', 'a', 'harbour', 'Harbour', '');
+     INSERT INTO publishing (workspace_id, connection_id, accounts, selected, revision)
+       VALUES ('w', 'c', '[{"id":"li"},{"id":"x"},{"id":"ig"}]', '["x"]', 1);`,
+  )
+  const store = new Store(folder, () => new Date())
+  expect(store.all('SELECT switched_off FROM publishing')).toEqual([{ switched_off: '["li","ig"]' }])
   store.close()
 })

@@ -1051,4 +1051,10 @@ export const MIGRATIONS = [
   ALTER TABLE readings ADD COLUMN source_key TEXT NOT NULL DEFAULT '';
   UPDATE readings SET source_key = '~' || source;
   `,
+  `
+  -- Accounts that the founder switched off, also those that a network doesn't list for now.
+  ALTER TABLE publishing ADD COLUMN switched_off TEXT NOT NULL DEFAULT '[]';
+  UPDATE publishing SET switched_off = (SELECT json_group_array(value ->> '$.id') FROM json_each(accounts)
+    WHERE value ->> '$.id' NOT IN (SELECT value FROM json_each(selected)));
+  `,
 ]

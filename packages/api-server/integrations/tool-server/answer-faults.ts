@@ -23,7 +23,7 @@ export const faultsOf = (services: Means, { id, workspace_id }: ConnectionRow, t
   return faults.filter(fault => fault.tool === nameOf(tool))
 }
 
-/** False when there is no room for all of them. */
+/** False when there is no room for all that didn't come in. */
 export function keepFaults(
   services: Means,
   { id, workspace_id }: ConnectionRow,
@@ -34,12 +34,16 @@ export function keepFaults(
   const check = lastCheck(connection)
   const known = check.answerFaults ?? []
   const name = nameOf(tool)
-  const found = faults.map(({ of, fault }) => ({ tool: name, of, fault: fault.slice(0, 300) }))
+  const found = faults.map(({ fault, ...more }) => ({ tool: name, ...more, fault: fault.slice(0, 300) }))
   const own = [...known.filter(one => one.tool === name && one.of && !asked.includes(one.of)), ...found]
-  const kept = own.slice(0, MOST_FAULTS).sort((a, b) => ((a.of ?? '') < (b.of ?? '') ? -1 : 1))
+  // What didn't come in must be remembered, or nobody would ask for it again.
+  const missed = own.filter(({ isRead }) => !isRead)
+  const kept = [...missed, ...own.filter(({ isRead }) => isRead)]
+    .slice(0, MOST_FAULTS)
+    .sort((a, b) => ((a.of ?? '') < (b.of ?? '') ? -1 : 1))
   const next: KeptCheck = { ...check, answerFaults: [...known.filter(one => one.tool !== name), ...kept] }
   // Said only then: whoever hears of it reads again.
   const essence = ({ answerFaults = [] }: KeptCheck) => JSON.stringify(answerFaults)
   if (essence(next) !== essence(check)) saveCheck(services, connection, next)
-  return own.length <= MOST_FAULTS
+  return missed.length <= MOST_FAULTS
 }

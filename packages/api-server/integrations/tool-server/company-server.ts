@@ -15,6 +15,8 @@ export interface AnswerFault {
   fault: string
   /** The one metric or conversation that it is about; null for the answer as a whole. */
   of: string | null
+  /** The conversation came in all the same. */
+  isRead?: true
 }
 
 /** With what the operations were like, so that a changed one is known without asking again. */
@@ -40,7 +42,7 @@ export function companyServerRecord(row: ConnectionRow): CompanyMcpConnection {
       ...check,
       faults: [
         ...check.faults,
-        ...answerFaults.map(({ of, ...fault }) => ({
+        ...answerFaults.map(({ of, isRead: _, ...fault }) => ({
           ...fault,
           ...(of && { [fault.tool === metrics?.tool ? 'metric' : 'conversation']: of }),
         })),

@@ -79,6 +79,14 @@ function sideOf(author: string): string {
   return SIDES.has(side) ? side : author
 }
 
+const WHO_IS_WHO = 'must be customer, or support for your own people'
+
+/** Other names are those of the company's own people, unless nobody is the customer: where that first shows. */
+function customerMissing(messages: { author: string }[]): [number, 'author'] | null {
+  const odd = messages.findIndex(({ author }) => !SIDES.has(author))
+  return odd >= 0 && !messages.some(({ author }) => author === 'customer') ? [odd, 'author'] : null
+}
+
 /** One endless conversation must not keep all others out. */
 const latestOf = <Message extends { at: string }>(messages: Message[]) =>
   messages.length > MOST_MESSAGES
@@ -127,14 +135,10 @@ const conversationSchema = z.object({
       }),
     )
     .superRefine((messages, { addIssue }) => {
-      // Other names are those of the company's own people, unless nobody is the customer.
-      const odd = messages.findIndex(({ author }) => !SIDES.has(author))
-      if (odd >= 0 && !messages.some(({ author }) => author === 'customer'))
-        addIssue({
-          code: 'custom',
-          path: [odd, 'author'],
-          message: 'must be customer, or support for your own people',
-        })
+      // Beside "support", another name can only be the customer's.
+      const path = customerMissing(messages)
+      if (path && messages.some(({ author }) => author === 'support'))
+        addIssue({ code: 'custom', path, message: WHO_IS_WHO })
     })
     .transform(latestOf),
 })
@@ -165,6 +169,8 @@ export type ConversationPage = Omit<z.output<typeof pageSchema>, 'conversations'
 
 export interface ConversationFault {
   fault: string
+  /** The conversation came in all the same. */
+  isRead?: true
   /** The conversation; none for the answer as a whole. */
   of: string | null
 }
@@ -184,10 +190,16 @@ export function conversationsIn(answer: unknown): {
   const faults: ConversationFault[] = []
   const conversations = data.conversations.flatMap(given => {
     const { data: conversation, error } = conversationSchema.safeParse(given)
-    if (conversation) return [conversation]
-    const [{ path, message }] = error!.issues as [z.core.$ZodIssue]
-    faults.push({ of: given.id, fault: `${[given.id, ...path].join('.')}: ${message}` })
-    return []
+    const told = (path: PropertyKey[], message: string, more = {}) =>
+      faults.push({ of: given.id, fault: `${[given.id, ...path].join('.')}: ${message}`, ...more })
+    if (error) {
+      const [{ path, message }] = error.issues as [z.core.$ZodIssue]
+      told(path, message)
+      return []
+    }
+    const path = customerMissing(conversation.messages)
+    if (path) told(path, WHO_IS_WHO, { isRead: true })
+    return [conversation]
   })
   return { page: { ...data, conversations }, ids: data.conversations.map(({ id }) => id), faults }
 }
