@@ -162,6 +162,40 @@ test('a founder who left the intake finds where it stands, and may be content wi
   expect(called('finishWorkspaceSetup')[0]?.input).toEqual({ workspaceSlug: 'northwind' })
 })
 
+test('what a founder writes while an agent saves its own profile stays, and goes into that', async () => {
+  let profile: object | null = null
+  const { called, queryClient, user } = renderScreen(<WorkspaceSetup />, {
+    ...UNFINISHED,
+    getWorkspaceSetup: INTAKE,
+    getMission: intake({}),
+    listWorkspaceArtifacts: () =>
+      (profile ? [{ id: 'profile', title: 'About us', type: 'company_profile' }] : []) as never,
+    getCompanyLibraryDocument: () => profile as never,
+    saveCompanyLibraryDocument: ({ content }) => {
+      profile = { ...profile, content, revision: 'r2' }
+      return profile as never
+    },
+    finishWorkspaceSetup: () => null as never,
+  })
+  const field = () => screen.findByLabelText(/^What does the company offer/)
+  await user.type(await field(), 'Tea')
+  profile = { id: 'profile', title: 'About us', content: 'We sell.', revision: 'r1', editable: true }
+  await queryClient.invalidateQueries()
+  expect(await screen.findByText('We sell.')).toBeVisible()
+  await user.keyboard(' for offices')
+  expect(await field()).toHaveValue('Tea for offices')
+  await user.click(screen.getByRole('button', { name: 'Finish setup' }))
+  await waitFor(() => expect(called('finishWorkspaceSetup')).toHaveLength(1))
+  expect(called('saveCompanyLibraryDocument')).toMatchObject([
+    {
+      input: {
+        content: 'We sell.\n\n## What it offers, and to whom\n\nTea for offices',
+        expectedRevision: 'r1',
+      },
+    },
+  ])
+})
+
 test('open questions are answered where setup is reviewed, and its agents are switched there', async () => {
   const brief = {
     kind: 'scheduled',

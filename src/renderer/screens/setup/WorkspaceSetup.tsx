@@ -14,9 +14,10 @@ import { useWorkspaceSetup } from '../../data/workspace-setup.data.ts'
 import { useLeadOnFromGone } from '../../lib/scope.ts'
 import { useWorkspace } from '../../lib/workspace.tsx'
 import { WorkspaceSetupPanel } from '../initiatives/embed.ts'
-import { LibraryPane, useLibraryEditor } from '../library/embed.ts'
+import { LibraryPane } from '../library/embed.ts'
 import { ByHand } from './ByHand.tsx'
 import { useFinishSetup } from './finish-setup.ts'
+import { useCorrection, useOwnWords } from './own-words.ts'
 import { StandardAgents } from './StandardAgents.tsx'
 import styles from './setup.module.css'
 
@@ -106,33 +107,38 @@ const BuildPrompts = () =>
 /** What every agent is told of the company; as soon as there is something, the founder may be content with it. */
 function Knowledge({ unfinished = false }: { unfinished?: boolean }) {
   const { document, loading, error, retry } = useCompanyDocument()
+  const hasOwnWords = useOwnWords().value !== null
   if (error) return <Failed error={error} retry={retry} />
   if (loading) return null
-  if (!document) return unfinished ? <ByHand /> : null
   return (
-    <Section label="What agents know">
-      {unfinished ? (
-        <Review id={document.id} />
-      ) : (
-        <>
-          <p>You can change it in the Library at any time.</p>
-          <div className={styles.action}>
-            <LinkButton to={`/artifacts/${encodeURIComponent(document.id)}`}>Company document</LinkButton>
-          </div>
-        </>
+    <>
+      {document && (
+        <Section label="What agents know">
+          {unfinished ? (
+            <Review id={document.id} />
+          ) : (
+            <>
+              <p>You can change it in the Library at any time.</p>
+              <div className={styles.action}>
+                <LinkButton to={`/artifacts/${encodeURIComponent(document.id)}`}>Company document</LinkButton>
+              </div>
+            </>
+          )}
+        </Section>
       )}
-    </Section>
+      {(document ? hasOwnWords : unfinished) && <ByHand documentId={document?.id} />}
+    </>
   )
 }
 
-/** A correction that is still open in its field is saved first: agents work by what is on record. */
+/** What is still open in a field is saved first: agents work by what is on record. */
 function Review({ id }: { id: string }) {
-  const correction = useLibraryEditor(id)
+  const correction = useCorrection(id)
   const { finish, finishing, error } = useFinishSetup()
   const leadOn = useLeadOnFromGone()
   async function end() {
     const goOn = leadOn()
-    if (correction.isDirty && !(await correction.save())) return
+    if (!(await correction.saveAll())) return
     if (await finish()) goOn('/initiatives/new')
   }
   return (
