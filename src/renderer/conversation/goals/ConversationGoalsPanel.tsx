@@ -25,7 +25,7 @@ export function ConversationGoalsPanel({
     <div className={styles.panel} data-inline={inline || undefined}>
       <div className={styles.head}>
         {editing ? (
-          <Button variant="quiet" size="small" disabled={goals.actions.saving} onClick={goals.close}>
+          <Button variant="quiet" size="small" disabled={goals.actions.saving} onClick={goals.leave}>
             <ArrowLeft aria-hidden="true" />
             {editing.id ? 'Goals' : 'New goal'}
           </Button>

@@ -93,7 +93,7 @@ export function GoalEditor({ goals }: { goals: ConversationGoalsState }) {
             Archive goal
           </Button>
         )}
-        <Button disabled={saving} onClick={goals.close}>
+        <Button disabled={saving} onClick={goals.cancel}>
           Cancel
         </Button>
         <Button type="submit" variant="primary" disabled={isStale} busy={saving} busyLabel="Saving…">

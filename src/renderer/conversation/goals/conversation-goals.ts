@@ -1,6 +1,9 @@
 import type { WorkItem } from '@quorvane/api-server'
 import { emptyWorkDocument, type GoalState, goalWorkStatus } from '@quorvane/operating-contracts'
-import { useMemo, useState } from 'react'
+import { useMemo } from 'react'
+import { openDraft } from '../../data/drafts/draft.ts'
+import { useFailure } from '../../data/drafts/late-failure.ts'
+import { ownDrafts, useOwnDraft, useOwnKey } from '../../data/drafts/own-drafts.ts'
 import { useGoalDecisions, useWorkActions, useWorkItems } from '../../data/work-items.data.ts'
 import { failureMessage } from '../../lib/errors.ts'
 
@@ -33,44 +36,54 @@ const newGoal = (missionId: string): ConversationGoal => ({
   document: { ...emptyWorkDocument(), missionId, goal: { state: 'planned', nextStep: '' } },
 })
 
-/** Owned by whatever shows the goals: an unsaved edit outlives a closed popover or drawer. */
+/** What was written at each goal, and which of a conversation's is open. */
+const edits = ownDrafts<ConversationGoal>('qv:goal')
+const opened = ownDrafts<string>('qv:open-goal')
+
+const isSame = (one: Document, other: Document) => JSON.stringify(one) === JSON.stringify(other)
+
+/** An unsaved edit outlives a closed popover or drawer, and waits for a founder who looks elsewhere. */
 export function useConversationGoals(missionId: string) {
   const { records, isPending, error } = useWorkItems()
   const actions = useWorkActions()
   const decisions = useGoalDecisions()
-  const [edit, setEdit] = useState({
-    missionId,
-    editing: null as ConversationGoal | null,
-    failure: null as string | null,
-  })
-  if (edit.missionId !== missionId) setEdit({ missionId, editing: null, failure: null })
-  const { editing, failure } = edit
+  const [failure, setFailure] = useFailure(`goals ${missionId}`)
+  const keyOf = useOwnKey(edits.name)
+  const draftOf = (goalId: string) => openDraft(edits, keyOf(`${missionId} ${goalId}`))
+  const open = useOwnDraft(opened, missionId)
+  const draft = useOwnDraft(edits, open.value === null ? null : `${missionId} ${open.value}`)
   const goals = useMemo(() => goalsOf(records, missionId), [records, missionId])
+  const current = records.find(({ id }) => id === open.value)
+  // Untouched, it follows what becomes of it.
+  const editing: ConversationGoal | null = draft.value ?? current ?? null
 
-  const open = (goal: ConversationGoal | null) => setEdit({ missionId, editing: goal, failure: null })
-  const current = editing?.id ? records.find(({ id }) => id === editing.id) : undefined
+  function begin(goalId: string) {
+    setFailure(null)
+    open.write(goalId)
+  }
+  function close() {
+    setFailure(null)
+    open.clear()
+  }
 
   async function save(archived: boolean) {
     if (!editing) return
     const { id, requestId, document } = editing
-    setEdit(latest => ({ ...latest, failure: null }))
+    setFailure(null)
     try {
       const saved = await actions.save({
         ...(id ? { recordId: id, expectedRevision: document.revision } : { requestId }),
         document: { ...document, archived },
       })
-      setEdit(latest => {
-        // Meanwhile another conversation may have been opened.
-        if (latest.missionId !== missionId) return latest
-        // What was typed meanwhile is an edit of what was saved.
-        const typed = !archived && latest.editing !== editing && latest.editing
-        const { revision } = saved.document
-        const rest = typed && { ...typed, id: saved.id, document: { ...typed.document, revision } }
-        return { ...latest, editing: rest || null }
-      })
+      // What was typed meanwhile is an edit of what was saved.
+      const typed = !archived && draft.value !== editing && draft.value
+      const { revision } = saved.document
+      draft.clear()
+      if (!typed) return open.clear()
+      draftOf(saved.id).write({ ...typed, id: saved.id, document: { ...typed.document, revision } })
+      open.write(saved.id)
     } catch (cause) {
-      const failure = failureMessage(cause, 'Could not save this goal. Your edits are preserved.')
-      setEdit(latest => (latest.missionId === missionId ? { ...latest, failure } : latest))
+      setFailure(failureMessage(cause, 'Could not save this goal. Your edits are preserved.'))
     }
   }
 
@@ -86,20 +99,29 @@ export function useConversationGoals(missionId: string) {
     /** The goal was changed elsewhere since this edit began; its own save may be heard of before it is answered. */
     isStale:
       !actions.saving && Boolean(editing && current && current.document.revision > editing.document.revision),
-    add: () => open(newGoal(missionId)),
-    edit: (goal: ConversationGoal) => open(structuredClone(goal)),
-    close: () => open(null),
+    add() {
+      const draft = draftOf('')
+      if (!draft.value) draft.write(newGoal(missionId))
+      begin('')
+    },
+    edit: ({ id }: ConversationGoal) => begin(id),
+    /** Back to the list: what was written waits at its goal. */
+    leave() {
+      if (editing && isSame(editing.document, (current ?? newGoal(missionId)).document)) draft.clear()
+      close()
+    },
+    cancel() {
+      draft.clear()
+      close()
+    },
     /** Takes the place of what was typed. */
-    loadLatest: () => current && open(structuredClone(current)),
+    loadLatest() {
+      setFailure(null)
+      draft.clear()
+    },
     change(fields: Partial<Document>) {
-      setEdit(latest =>
-        latest.editing
-          ? {
-              ...latest,
-              editing: { ...latest.editing, document: { ...latest.editing.document, ...fields } as Document },
-            }
-          : latest,
-      )
+      const latest = draft.value ?? editing
+      if (latest) draft.write({ ...latest, document: { ...latest.document, ...fields } as Document })
     },
     save: () => save(false),
     archive: () => save(true),

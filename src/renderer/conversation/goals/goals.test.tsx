@@ -142,6 +142,30 @@ it('offers what changed elsewhere, and keeps the edit over a closed popover and 
   expect(screen.getByRole('textbox', { name: 'Goal' })).toHaveValue('Theirs')
 })
 
+it('keeps what was written at each goal for whoever looks elsewhere, and drops it only when told to', async () => {
+  const records = () => [item('1', 'planned')]
+  const goal = () => screen.getByRole('textbox', { name: 'Goal' })
+  const first = await open(records)
+  await first.user.click(await screen.findByRole('button', { name: 'Add goal' }))
+  await first.user.type(goal(), 'Calm harbour')
+  first.unmount()
+
+  const { user } = await open(records)
+  expect(goal()).toHaveValue('Calm harbour')
+  await user.click(press('New goal'))
+  await user.click(await screen.findByText('Goal 1'))
+  await user.type(goal(), '!')
+  await user.click(press('Goals'))
+  await user.click(press('Add goal'))
+  expect(goal()).toHaveValue('Calm harbour')
+  await user.click(press('Cancel'))
+  await user.click(press('Add goal'))
+  expect(goal()).toHaveValue('')
+  await user.click(press('New goal'))
+  await user.click(screen.getByText('Goal 1'))
+  expect(goal()).toHaveValue('Goal 1!')
+})
+
 it('keeps or drops what an agent framed', async () => {
   const framed = { state: 'planned' as const, nextStep: '', proposedBy: 'agent', kept: false }
   const { user, called } = await open(() => [item('1', null, { goal: framed })], {

@@ -8,7 +8,7 @@ import { Failed } from '../../components/ReadState.tsx'
 import { useObservation } from '../../data/observations.data.ts'
 import { CheckHistory } from './room/CheckHistory.tsx'
 import { CheckLog } from './room/CheckLog.tsx'
-import { EndForm, type Ending } from './room/EndForm.tsx'
+import { EndForm } from './room/EndForm.tsx'
 import { OverallFinding, PastCheckBanner } from './room/Finding.tsx'
 import { Measures } from './room/MeasureCard.tsx'
 import { Question } from './room/Question.tsx'
@@ -43,7 +43,6 @@ function OpenRoom({ read, record }: { read: ReturnType<typeof useObservation>; r
   const navigate = useNavigate()
   const room = useObservationRoom(read, record, query.get('check') || null)
   const [isEnding, setIsEnding] = useState(false)
-  const [ending, setEnding] = useState<Ending>({ note: '', stop: [] })
   useRequestedCheck(room)
   return (
     <Room
@@ -52,9 +51,7 @@ function OpenRoom({ read, record }: { read: ReturnType<typeof useObservation>; r
         <div className={styles.body}>
           <div className={styles.column}>
             {room.failure && <Failed error={room.failure} />}
-            {isEnding && !room.ended && (
-              <EndForm room={room} ending={ending} onChange={setEnding} onClose={() => setIsEnding(false)} />
-            )}
+            {isEnding && !room.ended && <EndForm room={room} onClose={() => setIsEnding(false)} />}
             <Question room={room} />
             {room.historical && (
               <PastCheckBanner room={room} onReturn={() => navigate(`/observe/${record.id}`)} />

@@ -119,7 +119,8 @@ it('checks the measures that were chosen, and says what went wrong', async () =>
 })
 
 it('ends with a note, and pauses one measure by the revision on screen', async () => {
-  const { user, called } = room({ saveObservation: { id: 'o1' }, setObservationStatus: undefined as never })
+  const answers = { saveObservation: { id: 'o1' }, setObservationStatus: undefined as never }
+  const { user, called, unmount } = room(answers)
   await user.click(await screen.findByRole('button', { name: 'Pause measure Paid' }))
   await waitFor(() => expect(called('saveObservation')).toHaveLength(1))
   expect(called('saveObservation')[0]?.input).toMatchObject({
@@ -129,10 +130,14 @@ it('ends with a note, and pauses one measure by the revision on screen', async (
   await user.click(screen.getByRole('button', { name: 'End' }))
   await user.type(screen.getByRole('textbox', { name: 'Closing note' }), 'Enough')
   await user.click(screen.getByRole('button', { name: 'Keep observing' }))
-  await user.click(screen.getByRole('button', { name: 'End' }))
+
+  // The note waits for whoever looks at the readings elsewhere.
+  unmount()
+  const again = room(answers)
+  await user.click(await screen.findByRole('button', { name: 'End' }))
   await user.click(screen.getByRole('button', { name: 'End observation' }))
   await waitFor(() =>
-    expect(called('setObservationStatus')[0]?.input).toMatchObject({
+    expect(again.called('setObservationStatus')[0]?.input).toMatchObject({
       status: 'ended',
       closingNote: 'Enough',
     }),

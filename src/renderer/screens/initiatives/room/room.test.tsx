@@ -429,6 +429,19 @@ it('keeps the conversation on the screen when it can’t be read again', async (
   expect(await field()).toBeVisible()
 })
 
+it('keeps the words of a verdict while the founder looks at the readings for it', async () => {
+  const resolve = async () => {
+    await userEvent.click(button('Close initiative'))
+    await userEvent.click(await screen.findByRole('menuitem', { name: 'Resolve…' }))
+    return screen.findByRole('textbox', { name: 'Verdict summary' })
+  }
+  const { unmount } = await openRoom({})
+  await userEvent.type(await resolve(), 'Few came back')
+  unmount()
+  await openRoom({})
+  expect(await resolve()).toHaveValue('Few came back')
+})
+
 it('leaves nothing of one initiative open in the next', async () => {
   await openRoom({ builds: [failedBuild] })
   const { click } = userEvent.setup({ pointerEventsCheck: 0 })

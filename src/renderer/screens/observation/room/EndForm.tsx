@@ -3,31 +3,27 @@ import { Button } from '../../../components/Button.tsx'
 import { ComposerTextarea } from '../../../components/ComposerTextarea.tsx'
 import { CheckField } from '../../../components/fields/choices.tsx'
 import { useInlineForm } from '../../../components/inline-form.ts'
+import { ownDrafts, useOwnDraft } from '../../../data/drafts/own-drafts.ts'
 import styles from './room.module.css'
 import type { ObservationRoomState } from './use-room.ts'
 
-export interface Ending {
+interface Ending {
   note: string
+  /** The automations that end with it. */
   stop: string[]
 }
+const endings = ownDrafts<Ending>('qv:observation-end')
 
-export function EndForm({
-  room,
-  ending: { note, stop },
-  onChange,
-  onClose,
-}: {
-  room: ObservationRoomState
-  /** Kept by the room, so that "Keep observing" loses no words. */
-  ending: Ending
-  onChange(ending: Ending): void
-  onClose(): void
-}) {
+export function EndForm({ room, onClose }: { room: ObservationRoomState; onClose(): void }) {
+  const draft = useOwnDraft(endings, room.record.id)
+  const { note, stop } = draft.value ?? { note: '', stop: [] }
   const form = useInlineForm<HTMLFormElement>(onClose)
   const automations = room.record.mission?.automations.filter(one => one.enabled) ?? []
   async function end(event: FormEvent) {
     event.preventDefault()
-    if (await room.act(() => room.setStatus('ended', note, stop))) onClose()
+    if (!(await room.act(() => room.setStatus('ended', note, stop)))) return
+    draft.clear()
+    onClose()
   }
   return (
     <form ref={form} className={styles.end} onSubmit={end}>
@@ -41,14 +37,14 @@ export function EndForm({
         placeholder="Optional conclusion or closing note"
         maxLength={12_000}
         value={note}
-        onChange={event => onChange({ note: event.target.value, stop })}
+        onChange={event => draft.write({ note: event.target.value, stop })}
       />
       {automations.map(({ id, name }) => (
         <CheckField
           key={id}
           label={`Also stop: ${name}`}
           checked={stop.includes(id)}
-          onChange={on => onChange({ note, stop: on ? [...stop, id] : stop.filter(one => one !== id) })}
+          onChange={on => draft.write({ note, stop: on ? [...stop, id] : stop.filter(one => one !== id) })}
         />
       ))}
       <div className={styles.actions}>

@@ -1,5 +1,6 @@
 import type { Verdict } from '@quorvane/api-server'
 import { useRef, useState } from 'react'
+import { ownDrafts, useOwnDraft } from '../../../../data/drafts/own-drafts.ts'
 import type { useMissionActions } from '../../../../data/initiatives.data.ts'
 import { failureMessage } from '../../../../lib/errors.ts'
 
@@ -9,11 +10,14 @@ const VERDICT_WORDS: Record<Verdict, string> = {
   inconclusive: 'inconclusive',
 }
 
+const summaries = ownDrafts<string>('qv:verdict')
+
 /** How the founder judges the initiative's outcome. What was written stays until it is recorded. */
 export function useVerdict(missionId: string, { resolve, resolving }: ReturnType<typeof useMissionActions>) {
+  const draft = useOwnDraft(summaries, missionId)
+  const summary = draft.value ?? ''
   const [open, setOpen] = useState(false)
   const [chosen, choose] = useState<Verdict>('inconclusive')
-  const [summary, setSummary] = useState('')
   const [error, setError] = useState<string | null>(null)
   const [note, setNote] = useState<string | null>(null)
   const busy = useRef(false)
@@ -23,10 +27,11 @@ export function useVerdict(missionId: string, { resolve, resolving }: ReturnType
     if (!words || busy.current) return
     busy.current = true
     setError(null)
+    const sent = draft.capture()
     try {
       const { verdict, overrode } = await resolve(missionId, chosen, words)
       setOpen(false)
-      setSummary('')
+      sent.clearIfUnchanged()
       setNote(
         overrode
           ? `Recorded ${VERDICT_WORDS[verdict]} from the readings, not ${VERDICT_WORDS[chosen]} as chosen.`
@@ -44,7 +49,7 @@ export function useVerdict(missionId: string, { resolve, resolving }: ReturnType
     chosen,
     choose,
     summary,
-    setSummary,
+    setSummary: (words: string) => draft.write(words),
     error,
     note,
     recording: resolving,
