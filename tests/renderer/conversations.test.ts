@@ -63,6 +63,17 @@ const reading = (page: Page) =>
     return { text: row.textContent, top: Math.round(row.getBoundingClientRect().top) }
   })
 
+/** What is read once the wheel has come to rest: it rolls on for a while. */
+async function atRest(page: Page) {
+  await stream(page).evaluate(async pane => {
+    for (let still = 0, top = -1; still < 20; still = pane.scrollTop === top ? still + 1 : 0) {
+      top = pane.scrollTop
+      await new Promise(requestAnimationFrame)
+    }
+  })
+  return reading(page)
+}
+
 const distanceFromEnd = (page: Page) =>
   stream(page).evaluate(pane => Math.round(pane.scrollHeight - pane.clientHeight - pane.scrollTop))
 
@@ -86,11 +97,12 @@ test('the row being read stays where it is, and is found again', async () => {
   await page.getByText(`step ${LONG - 1}`).waitFor()
   await stream(page).hover()
   await page.mouse.wheel(0, -3000)
-  await page.waitForTimeout(300)
-  const before = await reading(page)
+  await expect.poll(() => distanceFromEnd(page)).toBeGreaterThan(2000)
+  const before = await atRest(page)
+  const end = await distanceFromEnd(page)
   happen(LONG, LONG + 20)
-  await page.waitForTimeout(500)
-  expect(await reading(page)).toEqual(before)
+  await expect.poll(() => distanceFromEnd(page)).toBeGreaterThan(end)
+  expect(await atRest(page)).toEqual(before)
 
   await goTo(page, `/build/${short}`)
   await heading(page, 'Small')
@@ -106,7 +118,8 @@ test('the row being read stays where it is, and is found again', async () => {
   const top = async () => Math.round((await last.boundingBox())!.y)
   const closed = await top()
   await last.click()
-  await page.waitForTimeout(300)
+  await expect.poll(() => distanceFromEnd(page)).toBeGreaterThan(0)
+  await atRest(page)
   expect(await top()).toBe(closed)
 
   // At the end, what comes is followed.
@@ -131,8 +144,8 @@ test('who comes back when the window has forgotten a long conversation finds the
     .toBe(true)
   await stream(page).hover()
   await page.mouse.wheel(0, 3000)
-  await page.waitForTimeout(300)
-  const before = await reading(page)
+  await expect.poll(() => stream(page).evaluate(pane => pane.scrollTop)).toBeGreaterThan(2000)
+  const before = await atRest(page)
   await goTo(page, `/build/${short}`)
   await heading(page, 'Small')
   await page.clock.fastForward('15:00')
@@ -184,8 +197,7 @@ test('an initiative of 2,000 events opens at its end, follows only there, and re
   await stream(page).hover()
   await page.mouse.wheel(0, -3000)
   await expect.poll(() => distanceFromEnd(page)).toBeGreaterThan(2000)
-  await page.waitForTimeout(300)
-  const before = await reading(page)
+  const before = await atRest(page)
   const end = await distanceFromEnd(page)
   happens(2004, 2024)
   await expect.poll(() => distanceFromEnd(page)).toBeGreaterThan(end)

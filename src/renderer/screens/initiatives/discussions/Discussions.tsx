@@ -11,7 +11,7 @@ import { useWorkspace } from '../../../lib/workspace.tsx'
 import { DiscussionRow } from './DiscussionRow.tsx'
 import { useWorkspaceDiscussions } from './discussions.data.ts'
 import styles from './discussions.module.css'
-import { StartDiscussion } from './StartDiscussion.tsx'
+import { StartDiscussion, useBeginning } from './StartDiscussion.tsx'
 
 const VIEWS = [
   { value: 'active', label: 'Active' },
@@ -27,8 +27,7 @@ function DiscussionList() {
   const [query, setQuery] = useSearchParams()
   const starting = query.get('new') === '1'
   const showForm = (open: boolean) => setQuery(open ? { new: '1' } : {}, { replace: true })
-  const [name, setName] = useState('')
-  const [agreements, setAgreements] = useState(false)
+  const { change } = useBeginning()
   return (
     <div className={styles.screen}>
       <PageTitle
@@ -37,8 +36,7 @@ function DiscussionList() {
           <>
             <Button
               onClick={() => {
-                setAgreements(true)
-                setName('Working agreements')
+                change({ agreements: true, name: 'Working agreements' })
                 showForm(true)
               }}
             >
@@ -48,7 +46,7 @@ function DiscussionList() {
               variant={starting ? 'secondary' : 'primary'}
               aria-expanded={starting}
               onClick={() => {
-                setAgreements(false)
+                change({ agreements: false })
                 showForm(!starting)
               }}
             >
@@ -58,14 +56,7 @@ function DiscussionList() {
           </>
         }
       />
-      {starting && (
-        <StartDiscussion
-          name={name}
-          onName={setName}
-          agreements={agreements}
-          onClearTemplate={() => setAgreements(false)}
-        />
-      )}
+      {starting && <StartDiscussion />}
       <Pages />
     </div>
   )

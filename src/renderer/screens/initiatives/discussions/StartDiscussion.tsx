@@ -2,18 +2,30 @@ import { useNavigate } from 'react-router'
 import { Button } from '../../../components/Button.tsx'
 import { TextField } from '../../../components/fields/TextField.tsx'
 import { SessionComposer } from '../../../conversation/start/SessionComposer.tsx'
+import { ownDrafts, useOwnDraft } from '../../../data/drafts/own-drafts.ts'
 import { useWorkspaceDiscussionActions } from './discussions.data.ts'
 import styles from './discussions.module.css'
 
-interface StartDiscussionProps {
+interface Beginning {
   name: string
-  onName(name: string): void
   /** Begins with the rules that agents follow here. */
   agreements: boolean
-  onClearTemplate(): void
+}
+const beginnings = ownDrafts<Beginning>('qv:new-discussion')
+
+/** What a new discussion begins with, besides its opening message. */
+export function useBeginning() {
+  const draft = useOwnDraft(beginnings, 'new')
+  const beginning = draft.value ?? { name: '', agreements: false }
+  return {
+    ...beginning,
+    change: (part: Partial<Beginning>) => draft.write({ ...beginning, ...part }),
+    clear: draft.clear,
+  }
 }
 
-export function StartDiscussion({ name, onName, agreements, onClearTemplate }: StartDiscussionProps) {
+export function StartDiscussion() {
+  const { name, agreements, change, clear } = useBeginning()
   const navigate = useNavigate()
   const { start, busy } = useWorkspaceDiscussionActions()
   return (
@@ -24,7 +36,7 @@ export function StartDiscussion({ name, onName, agreements, onClearTemplate }: S
             Template: <b>Working agreements</b> — seeded with this workspace's resolved operating rules and
             posture.
           </span>
-          <Button variant="quiet" size="small" onClick={onClearTemplate}>
+          <Button variant="quiet" size="small" onClick={() => change({ agreements: false })}>
             Clear template
           </Button>
         </p>
@@ -34,7 +46,7 @@ export function StartDiscussion({ name, onName, agreements, onClearTemplate }: S
         placeholder="Discussion name"
         maxLength={160}
         value={name}
-        onChange={event => onName(event.target.value)}
+        onChange={event => change({ name: event.target.value })}
       />
       <SessionComposer
         kind="discussion"
@@ -51,6 +63,7 @@ export function StartDiscussion({ name, onName, agreements, onClearTemplate }: S
             model,
             mediaIds,
           })
+          clear()
           if (isCurrent()) navigate(`/initiatives/${sessionId}`)
         }}
       />

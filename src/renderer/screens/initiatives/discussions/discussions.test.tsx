@@ -84,10 +84,9 @@ it('begins each view at its newest page', async () => {
 })
 
 it('starts from the template, once it has a name', async () => {
-  const { user, called, address } = open(
-    { startWorkspaceDiscussion: { sessionId: 'new-one' } },
-    '/company/discussions?new=1',
-  )
+  const answers = { startWorkspaceDiscussion: { sessionId: 'new-one' } }
+  const route = '/company/discussions?new=1'
+  const { user, called, unmount } = open(answers, route)
   await user.type(screen.getByRole('textbox', { name: 'Opening message' }), 'How do we work?')
   const start = button('Start discussion')
   await waitFor(() => expect(start).toBeEnabled())
@@ -95,9 +94,13 @@ it('starts from the template, once it has a name', async () => {
   expect(await screen.findByRole('alert')).toHaveTextContent('Give this discussion a name.')
   expect(called('startWorkspaceDiscussion')).toEqual([])
   await user.click(button('Working agreements'))
-  await user.click(start)
-  await expect.poll(address).toBe('/initiatives/new-one')
-  expect(called('startWorkspaceDiscussion')[0]?.input).toMatchObject({
+  // Both are still there for whoever looks elsewhere first.
+  unmount()
+  const again = open(answers, route)
+  await waitFor(() => expect(button('Start discussion')).toBeEnabled())
+  await again.user.click(button('Start discussion'))
+  await expect.poll(again.address).toBe('/initiatives/new-one')
+  expect(again.called('startWorkspaceDiscussion')[0]?.input).toMatchObject({
     title: 'Working agreements',
     openingMessage: 'How do we work?',
     template: 'working_agreements',

@@ -4,6 +4,7 @@ import { Button } from '../../../components/Button.tsx'
 import { SelectField } from '../../../components/fields/SelectField.tsx'
 import { TextArea } from '../../../components/fields/TextField.tsx'
 import { Failed } from '../../../components/ReadState.tsx'
+import { ownDrafts, useOwnDraft } from '../../../data/drafts/own-drafts.ts'
 import { failureMessage } from '../../../lib/errors.ts'
 import { usePostgresConnections } from '../integrations/integrations.data.ts'
 import { useOperatingActions, useOperationCandidates, useWorkspaceOperations } from './operations.data.ts'
@@ -36,6 +37,12 @@ export function Candidates({ connectionId }: { connectionId: string }) {
 const EXAMPLE =
   'SELECT u.id AS id, u.email AS label, u.credits AS credits FROM public.users u WHERE u.id = $1::uuid'
 
+interface Target {
+  database: string
+  statement: string
+}
+const targets = ownDrafts<Target>('qv:operation-target')
+
 interface CandidateProps {
   connectionId: string
   connectionRevision: string
@@ -48,8 +55,12 @@ export function Candidate({ connectionId, connectionRevision, candidate, existin
   const { contract, schemaHash } = candidate
   const { busy, register } = useOperatingActions()
   const databases = usePostgresConnections()
-  const [database, setDatabase] = useState(existing?.target.connectionId ?? '')
-  const [statement, setStatement] = useState(existing?.target.statement ?? '')
+  const draft = useOwnDraft(targets, `${connectionId} ${contract.key}`)
+  const target = draft.value ?? {
+    database: existing?.target.connectionId ?? '',
+    statement: existing?.target.statement ?? '',
+  }
+  const { database, statement } = target
   const [error, setError] = useState<string | null>(null)
   const ready = databases.items.filter(({ state }) => state === 'ready')
   // A registered database may be out of reach by now.
@@ -57,6 +68,7 @@ export function Candidate({ connectionId, connectionRevision, candidate, existin
 
   async function send() {
     setError(null)
+    const sent = draft.capture()
     try {
       await register({
         connectionId,
@@ -66,6 +78,7 @@ export function Candidate({ connectionId, connectionRevision, candidate, existin
         target: { connectionId: database, statement },
         ...(existing && { operationId: existing.operationId, expectedVersionId: existing.versionId }),
       })
+      sent.clearIfUnchanged()
     } catch (cause) {
       setError(failureMessage(cause, 'The operation could not be registered.'))
     }
@@ -79,7 +92,7 @@ export function Candidate({ connectionId, connectionRevision, candidate, existin
       <SelectField
         label="Target database"
         value={isChosen ? database : ''}
-        onChange={setDatabase}
+        onChange={database => draft.write({ ...target, database })}
         options={[
           { value: '', label: 'Choose a database' },
           ...ready.map(({ id, configuration, slug }) => ({ value: id, label: configuration.label || slug })),
@@ -96,7 +109,7 @@ export function Candidate({ connectionId, connectionRevision, candidate, existin
         hint="$1 is the target ID. Return id and label; other columns show as facts."
         spellCheck={false}
         value={statement}
-        onChange={event => setStatement(event.target.value)}
+        onChange={event => draft.write({ ...target, statement: event.target.value })}
       />
       <div className={styles.buttons}>
         <Button disabled={busy || !isChosen || !statement.trim()} onClick={() => void send()}>

@@ -6,6 +6,7 @@ import {
 } from '@quorvane/operating-contracts'
 import { type FormEvent, useRef, useState } from 'react'
 import { Button } from '../../../components/Button.tsx'
+import { ownDrafts, useOwnDraft } from '../../../data/drafts/own-drafts.ts'
 import { useWorkspace } from '../../../lib/workspace.tsx'
 import { OperationField } from './OperationField.tsx'
 import { OperationReview } from './OperationReview.tsx'
@@ -44,6 +45,8 @@ export function OperationForm(props: OperationFormProps) {
   )
 }
 
+const inputs = ownDrafts<InputTexts>('qv:operation-input')
+
 function Form({
   contract,
   operationId,
@@ -52,7 +55,8 @@ function Form({
   discussionId,
 }: OperationFormProps & { contract: OperationContract }) {
   const { busy, prepare, propose } = useOperatingActions()
-  const [texts, setTexts] = useState<InputTexts>(() => textsOf(initial))
+  const draft = useOwnDraft(inputs, JSON.stringify([operationId, versionId, initial]))
+  const texts = draft.value ?? textsOf(initial)
   const [prepared, setPrepared] = useState<PreparedOperation | null>(null)
   const [proposed, setProposed] = useState(false)
   const [error, setError] = useState<string | null>(null)
@@ -67,7 +71,7 @@ function Form({
   }
   function edit(key: string, text: string) {
     edits.current++
-    setTexts(now => ({ ...now, [key]: text }))
+    draft.write({ ...texts, [key]: text })
     startOver()
   }
   /** Runs a request; its end counts only for what it was sent for. */
@@ -102,7 +106,10 @@ function Form({
     setError(null)
     void send(
       () => propose({ preparationId, ...(discussionId && { discussionId }) }),
-      () => setProposed(true),
+      () => {
+        setProposed(true)
+        draft.clear()
+      },
       'The proposal could not be saved. Prepare a new review if the operation changed or expired.',
     )
   }
