@@ -34,6 +34,11 @@ export const recordedMetrics = (store: Store, workspaceId: string): MetricDefini
     .all<MetricRow>('SELECT * FROM metrics WHERE workspace_id = ? ORDER BY rowid', workspaceId)
     .map(definitionOf)
 
+export function recordedMetric(store: Store, id: string): MetricDefinition | null {
+  const row = store.get<MetricRow>('SELECT * FROM metrics WHERE id = ?', id)
+  return row ? definitionOf(row) : null
+}
+
 export const readRecorded = (store: Store, workspaceId: string, query: InsightQuery): MetricReading[] =>
   recordedMetrics(store, workspaceId)
     .filter(metric => query.metricIds.includes(metric.id))

@@ -76,6 +76,19 @@ export const isRecordedSince = (
   at: string,
 ): boolean => metricIds.some(id => recordedWithin(store, id, period).some(row => row.created_at > at))
 
+/** The days of the latest number before the end of a period, and how many pass from one number to the next. */
+export function latestDays(store: Store, metric: MetricDefinition, { end, timezone }: InsightPeriod) {
+  const rows = store.all<ReadingRow>(
+    'SELECT * FROM readings WHERE metric_id = ? AND observed_at < ? ORDER BY observed_at DESC, rowid DESC LIMIT 100',
+    metric.id,
+    instant(end),
+  )
+  const [latest, ...earlier] = rows.map(row => ({ ...daysOf(row, timezone), every: row.days }))
+  if (!latest || !isPointInTime(metric)) return latest ?? null
+  const before = earlier.find(({ to }) => to < latest.to)
+  return { from: latest.to, to: latest.to, every: before ? daysBetween(before.to, latest.to) : 1 }
+}
+
 // Instants are on record in this one form, and compared as text.
 const instant = (at: string) => new Date(at).toISOString()
 

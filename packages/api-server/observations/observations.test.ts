@@ -31,7 +31,11 @@ const finish = (executionId: string) =>
   at.founder.answerRunnerWork({ executionId, outcome: { kind: 'completed' } })
 
 /** An initiative's agent puts numbers on record: one a day, ending on the last day named. */
-async function record(values: [day: string, value: number][], metric: Record<string, unknown> = {}) {
+async function record(
+  values: [day: string, value: number][],
+  metric: Record<string, unknown> = {},
+  days?: number,
+) {
   const { sessionId } = await at.founder.startMission({ ...own, objective: 'Count' })
   const { run } = await at.founder.getMission({ sessionId })
   await claim(run!.id)
@@ -47,6 +51,7 @@ async function record(values: [day: string, value: number][], metric: Record<str
         ...metric,
       },
       value,
+      days,
       observedAt: `${day}T10:00:00Z`,
       source: 'Payout list',
     })) as { metricId: string })
@@ -331,6 +336,73 @@ describe('the schedule', () => {
     await claim(second!.id)
     await expect(use(second!.id, 'report_check', found([daily, weekly]))).rejects.toThrow(/not found/)
     await use(second!.id, 'report_check', found([daily]))
+  })
+
+  const atLeast = (value: number) =>
+    ({ kind: 'threshold', of: 'value', comparator: 'at_least', value }) as const
+
+  it.each([
+    [
+      'week’s total',
+      'total',
+      7,
+      ['2026-03-01', '2026-03-08'],
+      ['2026-03-12', '2026-03-18', '2026-03-21'],
+      'met',
+    ],
+    // A month's sum says nothing of a target for a week.
+    [
+      'month’s total',
+      'total',
+      28,
+      ['2026-01-31', '2026-02-28'],
+      ['2026-03-12', '2026-04-05', '2026-04-15'],
+      'unresolved',
+    ],
+    [
+      'count of a month’s end',
+      'snapshot',
+      1,
+      ['2026-01-31', '2026-02-28'],
+      ['2026-03-12', '2026-04-05', '2026-04-15'],
+      'met',
+    ],
+  ] as const)(
+    'lets the latest %s stand until the next one is due',
+    async (_, aggregation, days, known, checks, status) => {
+      const { metricId } = await record(
+        known.map(day => [day, 40]),
+        { aggregation },
+        days,
+      )
+      const measures = [measureOf({ metricId, criterion: atLeast(40) })]
+      const { id } = await save(measures)
+      const stands = async (day: string) => {
+        time = new Date(`${day}T09:00:00Z`)
+        await check(id, measures)
+        const { latestCheck, readings } = await read(id)
+        return [
+          latestCheck!.sourceErrors.length,
+          readings[0]!.reading!.value,
+          latestCheck!.criteria[0]!.status,
+        ]
+      }
+      expect(await stands(checks[0])).toEqual([0, 40, status])
+      expect(await stands(checks[1])).toEqual([0, 40, status])
+      expect(await stands(checks[2])).toEqual([1, null, 'unresolved'])
+    },
+  )
+
+  it.each([
+    ['yesterday', '2026-03-11'],
+    ['the weekend', '2026-03-13'],
+  ])('settles a week’s target before an agent has recorded %s', async (_, today) => {
+    const { metricId } = await record(Array.from({ length: 9 }, (_, at) => [`2026-03-0${at + 1}`, 10]))
+    time = new Date(`${today}T09:05:00Z`)
+    const measures = [measureOf({ metricId, criterion: atLeast(70) })]
+    const { id } = await save(measures)
+    await check(id, measures)
+    expect((await read(id)).latestCheck!.criteria[0]!.status).toBe('met')
   })
 
   it('begins with the launch, and judges nothing before', async () => {

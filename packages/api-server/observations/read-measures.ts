@@ -1,9 +1,6 @@
 // What the source says about each measure, saved before any agent judges it.
 import { isDeepStrictEqual } from 'node:util'
 import {
-  addDays,
-  completedDays,
-  dayIn,
   filterLabels,
   type InsightPeriod,
   type InsightQuery,
@@ -11,7 +8,6 @@ import {
   type MetricDefinition,
   type MetricReading,
   type ObservationConfig,
-  periodOf,
 } from '@quorvane/operating-contracts'
 import type { Services } from '../context.ts'
 import { EVIDENCE, findSnapshot, saveSnapshot } from '../insights/insight-snapshot.ts'
@@ -19,6 +15,7 @@ import { isReadAlike, unlikeLength } from '../insights/like-with-like.ts'
 import { readMetrics, type Unread } from '../insights/metric-source.ts'
 import { Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
+import { periodOfMeasure, unlikeWindow } from './measured-period.ts'
 import type { ObservationReading } from './records.ts'
 
 interface Asked {
@@ -47,35 +44,19 @@ export async function readMeasures(services: Services, asked: Asked): Promise<Ob
 
 type Question = Omit<InsightQuery, 'metricIds'>
 
-function questionOf(
-  store: Store,
-  { config, period }: Asked,
-  { window, filters, baseline }: Measure,
-): Question {
+function questionOf(store: Store, { config, period }: Asked, measure: Measure): Question {
+  const { filters, baseline } = measure
   return {
-    period: period ?? periodOfWindow(store, config, window),
+    period: period ?? periodOfMeasure(store, config, measure),
     filters,
     granularity: 'day',
     comparison: { mode: baseline.kind === 'previous_period' ? 'previous_period' : 'none' },
   }
 }
 
-function periodOfWindow(
-  store: Store,
-  { timezone, observation }: ObservationConfig,
-  window: Measure['window'],
-) {
-  const now = store.now()
-  if (window.kind === 'rolling') return completedDays(window.days, now, timezone)
-  const today = dayIn(now, timezone)
-  const from = dayIn(new Date(observation.startedAt ?? now), timezone)
-  // On its first day there is no whole one yet.
-  return periodOf({ from, to: from < today ? addDays(today, -1) : from }, timezone)
-}
-
 async function readTogether(
   services: Services,
-  { workspaceId }: Asked,
+  { workspaceId, config, period: asked }: Asked,
   question: Question,
   measures: Measure[],
 ): Promise<ObservationReading[]> {
@@ -101,8 +82,10 @@ async function readTogether(
     if (!measure.metricId) return failed(measure, 'This measure has no source yet.')
     if (unread?.metricIds.includes(measure.metricId)) return failed(measure, unread.why)
     const definition = snapshot.definitions.find(one => one.id === measure.metricId)
-    const reading = snapshot.result.readings.find(one => one.metricId === measure.metricId)
-    if (!definition || !reading) return failed(measure, 'The metrics source no longer offers this metric.')
+    const read = snapshot.result.readings.find(one => one.metricId === measure.metricId)
+    if (!definition || !read) return failed(measure, 'The metrics source no longer offers this metric.')
+    const unlike = asked ? null : unlikeWindow(store, config, measure, { definition, period })
+    const reading = unlike ? { ...read, status: 'partial' as const, note: `${read.note}. ${unlike}` } : read
     const compared = comparedWithSaved(store, workspaceId, measure, { definition, period })
     return {
       measureId: measure.id,
