@@ -2,6 +2,7 @@ import { z } from 'zod'
 import { type ConversationRow, conversationById, isClosed } from '../conversations/conversation.ts'
 import { addEvent } from '../conversations/events.ts'
 import { happened } from '../happenings/happening.ts'
+import { criteriaNow } from '../outcomes/measured-verdict.ts'
 import { recordOutcome } from '../outcomes/outcomes.ts'
 import { Refusal } from '../refusal.ts'
 import { once, requestId } from '../store/once.ts'
@@ -42,11 +43,13 @@ export const resolveMission = inConversation
       requestId,
     }),
   )
-  .mutation(({ ctx: { store, conversation }, input }): { verdict: Verdict; overrode: boolean } => {
+  .mutation(async ({ ctx, input }): Promise<{ verdict: Verdict; overrode: boolean }> => {
+    const { store, conversation } = ctx
     const request = { ...input, sessionId: conversation.id }
+    const now = await criteriaNow(ctx, conversation.id)
     const resolve = (touch: Touch) => {
       requireOpen(conversationById(store, conversation.id))
-      const outcome = recordOutcome(store, conversation, input)
+      const outcome = recordOutcome(store, conversation, input, now)
       store.run(`UPDATE conversations SET stage = 'Resolved' WHERE id = ?`, conversation.id)
       addEvent(store, conversation, {
         type: 'verdict',

@@ -1,38 +1,72 @@
-import type { Measure, ObservationConfig } from '@quorvane/operating-contracts'
+import type { CriterionStatus, Measure, ObservationConfig } from '@quorvane/operating-contracts'
 import type { AutomationRow } from '../automations/automation.ts'
+import type { Services } from '../context.ts'
 import type { Verdict } from '../initiatives/records.ts'
 import { isPromised } from '../observations/contract-signals.ts'
+import { criterionStatus } from '../observations/criteria.ts'
 import { latestChecks } from '../observations/next-check.ts'
 import { MISSION, observationOf } from '../observations/observation.ts'
+import { readMeasures } from '../observations/read-measures.ts'
 import { standingOf } from '../observations/standing.ts'
 import type { Store } from '../store/store.ts'
 
+/** Nobody waits longer for a verdict; without an answer it is the founder's. */
+const MOST_MS = 10_000
+
+/** What the measures of an initiative say at this moment, by their ids. */
+export async function criteriaNow(
+  services: Services,
+  missionId: string,
+): Promise<Map<string, CriterionStatus>> {
+  const { store } = services
+  const read = weighed(store, missionId).map(async ({ row, config, measures }) => {
+    const readings = await readMeasures(services, { workspaceId: row.workspace_id, config, measures })
+    return measures.map((measure, at) => [measure.id, criterionStatus(measure, readings[at])] as const)
+  })
+  const late = new Promise<[]>(resolve => setTimeout(resolve, MOST_MS, []).unref())
+  return new Map((await Promise.race([Promise.all(read), late])).flat())
+}
+
 /**
- * What the readings say about an initiative: its outcome measures that have a target, each as it was last checked. They
- * decide only when every one of them is settled; a breached guardrail leaves the weighing to the founder. What the founder
- * ended, or set for a promise that another plan replaced, decides nothing.
+ * What the readings say about an initiative: its outcome measures that have a target, each as it was last checked and as it
+ * still is. They decide only when every one of them is settled; a breached guardrail leaves the weighing to the founder.
  */
-export function measuredVerdict(store: Store, missionId: string): Verdict | null {
-  const statuses = store
-    .all<AutomationRow>(`SELECT * FROM automations WHERE ${MISSION} = ?`, missionId)
-    .flatMap(row => {
-      const config = observationOf(row)
-      const { measures, status } = config.observation
-      if (status === 'planned' || status === 'ended') return []
-      const standing = standingOf(latestChecks(store, row.id), config)
-      return measures
-        .filter(measure => measure.criterion.kind !== 'none' && measure.role !== 'supporting')
-        .filter(measure => measure.status !== 'ended' && !isOutdated(store, measure, config))
-        .map(({ id, role }) => ({
-          role,
-          status: standing?.criteria.find(one => one.measureId === id)?.status,
-        }))
-    })
-  const outcomes = statuses.filter(one => one.role === 'outcome').map(one => one.status)
+export function measuredVerdict(
+  store: Store,
+  missionId: string,
+  now: Map<string, CriterionStatus>,
+): Verdict | null {
+  const weighty = weighed(store, missionId).flatMap(({ row, config, measures }) => {
+    const standing = standingOf(latestChecks(store, row.id), config)
+    return measures.map(({ id, role }) => ({
+      role,
+      statuses: [standing?.criteria.find(one => one.measureId === id)?.status, now.get(id)],
+    }))
+  })
+  const outcomes = weighty
+    .filter(({ role }) => role === 'outcome')
+    .map(({ statuses: [checked, anew] }) => (checked === anew ? anew : undefined))
   if (outcomes.includes('not_met')) return 'not_met'
   if (!outcomes.length || outcomes.some(status => status !== 'met')) return null
-  return statuses.some(one => one.role === 'guardrail' && one.status === 'not_met') ? null : 'met'
+  return weighty.some(({ role, statuses }) => role === 'guardrail' && statuses.includes('not_met'))
+    ? null
+    : 'met'
 }
+
+/** What the founder ended, or set for a promise that another plan replaced, decides nothing. */
+const weighed = (store: Store, missionId: string) =>
+  store.all<AutomationRow>(`SELECT * FROM automations WHERE ${MISSION} = ?`, missionId).flatMap(row => {
+    const config = observationOf(row)
+    const { measures, status } = config.observation
+    if (status === 'planned' || status === 'ended') return []
+    return {
+      row,
+      config,
+      measures: measures
+        .filter(measure => measure.criterion.kind !== 'none' && measure.role !== 'supporting')
+        .filter(measure => measure.status !== 'ended' && !isOutdated(store, measure, config)),
+    }
+  })
 
 /** A measure that is bound to no signal reports on the target. */
 function isOutdated(store: Store, { signalId }: Measure, { observation }: ObservationConfig): boolean {

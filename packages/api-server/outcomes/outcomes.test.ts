@@ -138,6 +138,30 @@ it.each<[string, (id: string, missionId: string) => Promise<unknown>]>([
   expect(outcome).toEqual({ verdict: 'met', overrode: false })
 })
 
+it('leaves the verdict to the founder where the numbers say otherwise since the check', async () => {
+  const { sessionId } = await at.founder.startMission({ ...own, objective: 'Win members' })
+  const members = {
+    label: 'Members',
+    description: '',
+    format: 'count',
+    aggregation: 'snapshot',
+    goodDirection: 'up',
+  }
+  const count = async (value: number) => {
+    const reading = { metric: members, value, observedAt: new Date(Date.now() - 86_400_000).toISOString() }
+    const [kept] = await at.agent.reports(
+      sessionId,
+      calls('record_reading', { ...reading, source: 'Members' }),
+    )
+    return (kept as { metricId: string }).metricId
+  }
+  const metricId = await count(80)
+  await observed(sessionId, [{ ...target('outcome', 'met'), metricId, criterion: atLeast(100) }])
+  await count(120)
+  const outcome = await at.founder.resolveMission({ sessionId, verdict: 'met', summary: 'We are 120.' })
+  expect(outcome).toEqual({ verdict: 'met', overrode: false })
+})
+
 it('lets a measure decide that was set for the same promise in other words', async () => {
   const { sessionId } = await at.founder.startMission({ ...own, objective: 'Reworded' })
   await agree(sessionId, 'Ten bookings')

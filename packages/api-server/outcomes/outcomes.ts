@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { DAY_MS } from '@quorvane/operating-contracts'
+import { type CriterionStatus, DAY_MS } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { type ConversationRow, nameOf } from '../conversations/conversation.ts'
 import type { Verdict } from '../initiatives/records.ts'
@@ -18,13 +18,14 @@ interface OutcomeRow {
   created_at: string
 }
 
-/** Weighs the founder's choice against the readings, and records what holds. */
+/** Weighs the founder's choice against the readings, which `now` confirms, and records what holds. */
 export function recordOutcome(
   store: Store,
   mission: ConversationRow,
   { verdict: chosen, summary }: { verdict: Verdict; summary: string },
+  now: Map<string, CriterionStatus>,
 ): { verdict: Verdict; overrode: boolean } {
-  const verdict = measuredVerdict(store, mission.id) ?? chosen
+  const verdict = measuredVerdict(store, mission.id, now) ?? chosen
   store.insert('outcomes', {
     id: randomUUID(),
     workspace_id: mission.workspace_id,
