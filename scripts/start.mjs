@@ -4,21 +4,21 @@ import { once } from 'node:events'
 import path from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { isBuilt } from './build.mjs'
-import { keepParts, requireUnusedParts } from './locks.mjs'
+import { keepParts } from './locks.mjs'
 import { prepare, root } from './prepare.mjs'
 
-// New packages, too, would come under one that is open. A bare clone can't look, and has none.
-const isCurrent = isBuilt()
-if (!isCurrent) {
-  const look = requireUnusedParts().then(lock => lock.close())
-  await look.catch(() => {})
+const runScript = name => {
+  const { status } = spawnSync(process.execPath, [path.join(root, 'scripts', name)], { stdio: 'inherit' })
+  if (status !== 0) process.exit(1)
 }
+
+// New packages, too, would come under one that is open.
+if (!isBuilt()) runScript('may-build.mjs')
 prepare()
-if (!isCurrent) {
+if (!isBuilt()) {
   console.log('Building…')
   // In a process of its own: this one stays as long as the window, and need not carry the build tools along.
-  const { status } = spawnSync(process.execPath, [path.join(root, 'scripts/build.mjs')], { stdio: 'inherit' })
-  if (status !== 0) process.exit(1)
+  runScript('build.mjs')
 }
 await keepParts()
 
