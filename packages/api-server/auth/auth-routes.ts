@@ -3,7 +3,6 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import { z } from 'zod'
 import { answerJson, readJson } from '../http/answers.ts'
 import { doorHash, doorPath } from '../http/door.ts'
-import { requestOrigin } from '../http/origin-rule.ts'
 import { giveToken, takeToken, tokenOf } from '../http/session-token.ts'
 import { isOwnApplication } from '../own-server/answer.ts'
 import type { Store } from '../store/store.ts'
@@ -68,7 +67,8 @@ export const authRoutes = (
       if ('limit' in issued) {
         if (issued.limit === 'one')
           return refuse(response, 429, 'Too many codes were asked for. Try again in a few minutes.')
-        tickets.print(requestOrigin(request))
+        // The asker may be anyone, and must not say where the founder then goes.
+        tickets.print(`http://127.0.0.1:${request.socket.localPort}`)
         return refuse(response, 429, MANY_STRANGERS)
       }
       let place: Awaited<ReturnType<Mailer>>

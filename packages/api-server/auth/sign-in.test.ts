@@ -98,16 +98,20 @@ describe('signing in by code', () => {
     await flooded.post(`${DOOR}/api/auth/sign-in/email-otp`, { email, otp: flooded.codes.get(email) })
 
     const printed = vi.spyOn(console, 'log').mockReturnValue()
-    // They change their door and the address all the time.
+    // They change their door and the address all the time, and would like the founder to come to their own port.
     const answers = await Promise.all(
       Array.from({ length: 120 }, (_, number) =>
-        flooded.post(`/at/stranger-door-number-${number}${send}`, {
-          email: number % 2 ? email : `stranger-${number}@example.com`,
-          type: 'sign-in',
+        request(`${flooded.address}/at/stranger-door-number-${number}${send}`, {
+          method: 'POST',
+          headers: { host: 'localhost:6666' },
+          body: JSON.stringify({
+            email: number % 2 ? email : `stranger-${number}@example.com`,
+            type: 'sign-in',
+          }),
         }),
       ),
     )
-    expect(answers.filter(answer => answer.status === 200)).toHaveLength(100)
+    expect(answers.filter(answer => answer.statusCode === 200)).toHaveLength(100)
     expect((await flooded.post(`${DOOR}${send}`, { email, type: 'sign-in' })).status).toBe(200)
     const application = new Agent({ connect: provenConnector(keyFile(flooded.folder)) })
     const { statusCode } = await request(`${flooded.address}${send}`, {
@@ -119,7 +123,8 @@ describe('signing in by code', () => {
     await application.destroy()
 
     // In a new browser, the address in the terminal helps.
-    const [, ticket] = /\?ticket=(\S+)$/.exec(printed.mock.lastCall![0])!
+    const [, address, ticket] = /(http\S+)\/\?ticket=(\S+)$/.exec(printed.mock.lastCall![0])!
+    expect(address).toBe(flooded.address)
     const ask = (shown: object) =>
       flooded.post(`/at/another-browser-of-hers${send}`, { email, type: 'sign-in', ...shown })
     expect([(await ask({})).status, (await ask({ ticket })).status]).toEqual([429, 200])
