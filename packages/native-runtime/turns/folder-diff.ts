@@ -3,7 +3,7 @@ import { stat } from 'node:fs/promises'
 import path from 'node:path'
 import { exists } from '../exists.ts'
 import { git } from '../repositories/git.ts'
-import { type GitRoot, gitRootsOf } from '../repositories/repositories.ts'
+import { gitRootsOf } from '../repositories/repositories.ts'
 import { CUT, fittingDiff } from './fitting-diff.ts'
 
 const NEW_FILES = 200
@@ -29,62 +29,77 @@ const PLAIN = [
 /** Begins as no line of git's does. Without it a founder would take it that nothing changed. */
 const NO_GIT = '… Git doesn’t look after this folder, so what changed in it can’t be shown here.\n'
 
+interface Repository {
+  root: string
+  /** Goes before its files' names: none, or a folder and "/". */
+  inside: string
+}
+
 export async function folderDiff(folder: string): Promise<string> {
   const roots = await gitRootsOf(folder).catch(() => null)
   if (roots?.length === 0) return NO_GIT
   const diffs: string[] = []
-  for (const root of roots ?? []) diffs.push(...(await changesIn(root)))
+  for (const { root, label } of roots ?? [])
+    diffs.push(...(await changesIn({ root, inside: label ? `${label}/` : '' })))
   return fittingDiff(diffs.join(''))
 }
 
-async function changesIn({ root, label }: GitRoot): Promise<string[]> {
-  const inside = label ? `${label}/` : ''
-  const look = (...args: string[]) =>
-    git(root, [
-      ...[...SETTINGS, 'diff', ...PLAIN, `--src-prefix=a/${inside}`, `--dst-prefix=b/${inside}`],
-      ...args,
-    ])
-  const list = async (...args: string[]) =>
-    (await git(root, ['ls-files', '-z', ...args]).catch(() => '')).split('\0').filter(Boolean)
+async function changesIn(repository: Repository): Promise<string[]> {
+  const diffs = [...(await changedFiles(repository)), ...(await newFiles(repository))]
+  // Of a repository within this one git only tells what is committed there.
+  for (const entry of await list(repository, '--stage')) {
+    const within = /^160000 \S+ \d\t(.+)$/s.exec(entry)?.[1]
+    const root = within && path.join(repository.root, within)
+    if (root && (await exists(path.join(root, '.git'))))
+      diffs.push(...(await changesIn({ root, inside: `${repository.inside}${within}/` })))
+  }
+  return diffs
+}
+
+async function changedFiles(repository: Repository) {
+  const { root, inside } = repository
   // Without a first commit there is nothing to compare with but the index.
   const base = await git(root, ['rev-parse', '--verify', '--quiet', 'HEAD']).then(
     () => ['HEAD'],
     () => [],
   )
-  const changed = (await look('--name-only', '-z', ...base, '--', '.').catch(() => ''))
-    .split('\0')
-    .slice(0, -1)
-  const areLarge = await Promise.all(changed.map(file => isLarge(path.join(root, file))))
-  const large = changed.filter((_, index) => areLarge[index])
-  const without = large.map(file => `:(exclude,top,literal)${file}`)
-  const diff = await look(...base, '--', '.', ...without).catch(answered)
+  const named = await compare(repository, '--name-only', '-z', ...base, '--', '.').catch(() => '')
+  const names = named.split('\0').filter(Boolean)
+  const areLarge = await Promise.all(names.map(name => isLarge(path.join(root, name))))
+  const large = names.filter((_, index) => areLarge[index])
+  const without = large.map(name => `:(exclude,top,literal)${name}`)
+  const diff = await compare(repository, ...base, '--', '.', ...without).catch(answered)
   // It ends where git has answered as much as it may.
-  const told = diff.match(/^diff --git /gm)?.length ?? 0
-  const untold = [...large, ...changed.filter((_, index) => !areLarge[index]).slice(told)]
-  const heads = untold.map(file => `diff --git a/${inside}${file} b/${inside}${file}\n${CUT}`)
-  const diffs = [diff.replace(/[^\n]$/, '$&\n'), ...heads]
-  const added = await list('--others', '--exclude-standard')
+  const shown = diff.match(/^diff --git /gm)?.length ?? 0
+  const others = [...large, ...names.filter((_, index) => !areLarge[index]).slice(shown)]
+  return [
+    diff.replace(/[^\n]$/, '$&\n'),
+    ...others.map(name => `diff --git a/${inside}${name} b/${inside}${name}\n${CUT}`),
+  ]
+}
+
+async function newFiles(repository: Repository) {
+  const names = await list(repository, '--others', '--exclude-standard')
   // By its name alone, as git's short status has it.
-  const name = (file: string) => `?? ${inside}${file}\n`
-  for (let at = 0; at < Math.min(added.length, NEW_FILES); at += AT_ONCE) {
-    const some = added.slice(at, Math.min(at + AT_ONCE, NEW_FILES))
-    const shown = some.map(file =>
+  const named = (name: string) => `?? ${repository.inside}${name}\n`
+  const diffs: string[] = []
+  for (let at = 0; at < Math.min(names.length, NEW_FILES); at += AT_ONCE) {
+    const some = names.slice(at, Math.min(at + AT_ONCE, NEW_FILES)).map(name =>
       // Git ends with 1 when two files differ, which these always do.
-      look('--no-index', '--', '/dev/null', path.join('.', file)).catch(
-        error => answered(error) || name(file),
+      compare(repository, '--no-index', '--', '/dev/null', path.join('.', name)).catch(
+        error => answered(error) || named(name),
       ),
     )
-    diffs.push(...(await Promise.all(shown)))
+    diffs.push(...(await Promise.all(some)))
   }
-  diffs.push(...added.slice(NEW_FILES).map(name))
-  // Of a repository within this one git only tells what is committed there.
-  for (const entry of await list('--stage')) {
-    const within = /^160000 \S+ \d\t(.+)$/s.exec(entry)?.[1]
-    if (within && (await exists(path.join(root, within, '.git'))))
-      diffs.push(...(await changesIn({ root: path.join(root, within), label: inside + within })))
-  }
-  return diffs
+  return [...diffs, ...names.slice(NEW_FILES).map(named)]
 }
+
+const compare = ({ root, inside }: Repository, ...args: string[]) =>
+  git(root, [...SETTINGS, 'diff', ...PLAIN, `--src-prefix=a/${inside}`, `--dst-prefix=b/${inside}`, ...args])
+
+const list = async ({ root }: Repository, ...args: string[]) =>
+  (await git(root, ['ls-files', '-z', ...args]).catch(() => '')).split('\0').filter(Boolean)
 
 const answered = (error: { stdout?: string }) => error.stdout ?? ''
 
