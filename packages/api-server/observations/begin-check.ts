@@ -3,6 +3,8 @@ import type { InsightPeriod, Measure } from '@quorvane/operating-contracts'
 import type { AutomationRow } from '../automations/automation.ts'
 import { isAtWork, requireIdle, startRun } from '../automations/start-run.ts'
 import type { Services } from '../context.ts'
+import { connectionsOf } from '../integrations/connection.ts'
+import { doubted } from '../integrations/notice.ts'
 import { lookOften } from '../look-often.ts'
 import { once } from '../store/once.ts'
 import type { Store } from '../store/store.ts'
@@ -29,6 +31,8 @@ export async function beginCheck(
   requireIdle(store, row.id)
   const config = observationOf(row)
   const readings = await readMeasures(services, { workspaceId: row.workspace_id, config, measures, period })
+  if (kind === 'scheduled' && !row.owes_run && isInDoubt(store, row) && readings.some(one => one.sourceError))
+    return store.write(() => void store.run('UPDATE automations SET owes_run = 1 WHERE id = ?', row.id))
   return store.write(touch =>
     once(store, row.workspace_id, 'checkObservation', asked, () => {
       // The founder may have asked twice, or ended it, while the source was answering.
@@ -51,6 +55,13 @@ export async function beginCheck(
   )
 }
 
+/**
+ * The company's tool server just failed, and nobody knows yet whether that lasts: a laptop wakes up before its network. The
+ * check waits for it once.
+ */
+const isInDoubt = (store: Store, { workspace_id }: AutomationRow) =>
+  connectionsOf(store, workspace_id, 'company-mcp').some(({ id }) => doubted.has(id))
+
 /** Observations whose source is being asked for a scheduled check. */
 const beginning = new WeakMap<Store, Set<string>>()
 
@@ -60,7 +71,7 @@ async function beginDueCheck(services: Services, row: AutomationRow) {
   if (row.next_run_at! > store.now().toISOString()) return bringForward(store, row)
   const underWay = beginning.get(store) ?? new Set()
   beginning.set(store, underWay)
-  if (underWay.has(row.id) || isAtWork(store, row.id)) return
+  if (underWay.has(row.id) || isAtWork(store, row.id) || (row.owes_run && isInDoubt(store, row))) return
   const measures = dueMeasures(store, row)
   if (!measures.length) return store.write(() => setNextCheck(store, row.id))
   underWay.add(row.id)

@@ -2,9 +2,12 @@
 import type { Measure, ObservationSettings } from '@quorvane/operating-contracts'
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
 import { callHostTool } from '../host-tools/call-host-tool.ts'
+import { checkConnections } from '../integrations/keep-checked.ts'
+import { METRICS } from '../integrations/tool-server/metric-tools.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
 import { measureOf, observationOfMeasures } from '../testing/observation-config.ts'
 import { until } from '../testing/test-server.ts'
+import { startToolServer } from '../testing/tool-server.ts'
 import { beginDueChecks } from './begin-check.ts'
 
 let time: Date
@@ -412,6 +415,45 @@ describe('the schedule', () => {
     expect((await read(id)).nextCheckAt).toBe('2026-03-20T09:00:00.000Z')
     await expect(at.founder.checkObservation({ ...own, id })).rejects.toThrow('starts on Mar 20, 2026')
     expect(await dueAt(id, '2026-03-20T09:00:01.000Z')).not.toBeNull()
+  })
+
+  it('waits for a source that is only just out of reach, as after a sleep', async () => {
+    const signups = {
+      id: 'signups',
+      label: 'Signups',
+      format: 'count',
+      aggregation: 'total',
+      goodDirection: 'up',
+    }
+    const readings = [{ metricId: 'signups', value: 42, status: 'complete' }]
+    const desk = await startToolServer({
+      tools: () => [
+        { name: 'read', inputSchema: { type: 'object' }, _meta: { [METRICS]: { metrics: [signups] } } },
+      ],
+      answer: async () => ({ generatedAt: time.toISOString(), readings }),
+    })
+    const { url, token } = desk
+    await at.founder.saveCompanyMcpConnection({ workspaceId: at.workspace.id, url, token })
+    const { id } = await save([measureOf({ metricId: 'signups' })])
+    desk.faults.push({ on: 'POST', does: 'dropped' })
+    time = new Date('2026-03-11T09:00:01Z')
+    const isDue = () => at.services.store.get('SELECT 1 FROM automations WHERE id = ? AND owes_run = 1', id)
+    beginDueChecks(at.services)
+    await until(isDue)
+    await checkConnections(at.services)
+    beginDueChecks(at.services)
+    expect((await read(id)).currentRun).toBeNull()
+
+    desk.faults.splice(0)
+    time = new Date('2026-03-11T09:01:01Z')
+    await checkConnections(at.services)
+    const run = await dueAt(id, '2026-03-11T09:01:02.000Z')
+    const check = at.services.store.get<{ readings: string }>(
+      'SELECT readings FROM observation_checks WHERE run_id = ?',
+      run!.id,
+    )
+    expect(JSON.parse(check!.readings)).toMatchObject([{ reading: { value: 42 } }])
+    await desk.close()
   })
 
   it('is not silenced by a clock that ran ahead', async () => {
