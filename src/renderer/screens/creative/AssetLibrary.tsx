@@ -1,10 +1,10 @@
 import type { CreativeGeneration, MediaRecord } from '@quorvane/api-server'
-import { useState } from 'react'
 import { FilterBar, SearchField } from '../../components/FilterBar.tsx'
 import { useGradualLength } from '../../components/gradual-length.ts'
 import { Empty } from '../../components/ReadState.tsx'
 import { Section } from '../../components/Section.tsx'
 import { StudioSelect } from '../../components/StudioSelect.tsx'
+import { useVisitState } from '../../lib/visit-state.ts'
 import { AssetCard } from './AssetCard.tsx'
 import styles from './assets.module.css'
 
@@ -20,8 +20,8 @@ export const matches = ({ title, description, mimeType }: MediaRecord, type: str
 
 export function AssetLibrary(props: { assets: MediaRecord[]; generations: CreativeGeneration[] }) {
   const { assets, generations } = props
-  const [type, setType] = useState('all')
-  const [search, setSearch] = useState('')
+  const [type, setType] = useVisitState('asset type', 'all')
+  const [search, setSearch] = useVisitState('asset search', '')
   const visible = assets.filter(asset => matches(asset, type, search))
   const drawn = useGradualLength(visible.length)
   return (

@@ -213,14 +213,14 @@ function Composer({ runId }: { runId: string }) {
               onChange={change => edit({ media: change(kept.value?.draft.media ?? untouched.media) })}
             />
           )}
+          {accounts.length > 0 && (
+            <PostAccounts accounts={accounts} draft={draft} refused={refused} onChange={edit} />
+          )}
           {isEmpty && !runId && (
             <CancelledPosts
               posts={justCancelled(earlier, Date.now())}
               onTake={post => edit(draftFromPost(post))}
             />
-          )}
-          {accounts.length > 0 && (
-            <PostAccounts accounts={accounts} draft={draft} refused={refused} onChange={edit} />
           )}
         </>
       )}
