@@ -518,6 +518,15 @@ it('mails each brief by itself, and again what could not be sent', async () => {
   await post()
   await post()
   expect(asked).toEqual(['ada@example.com', 'bob@example.com', 'ada@example.com'])
+  // A locked account would mail no sign-in codes either.
+  for (let tries = 0; tries < 60 * 4; tries++) {
+    time = new Date(time.getTime() + 15_000)
+    await post()
+  }
+  expect(asked.length).toBeLessThan(15)
+  expect(await founder.client.listTroubles.query({ workspaceSlug: founder.workspaceSlug })).toMatchObject([
+    { title: 'Your brief could not be mailed' },
+  ])
 })
 
 describe('saving', () => {

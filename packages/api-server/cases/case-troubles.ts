@@ -2,6 +2,7 @@ import { counted } from '@quorvane/operating-contracts'
 import type { Store } from '../store/store.ts'
 import type { Trouble } from '../troubles/records.ts'
 import { lastWordOf, nameOfCase } from './case.ts'
+import { importOf, isStuck, supportSourcesInUse } from './import-cases.ts'
 import { IS_SUPPORT } from './investigation.ts'
 
 /** Customers who wait for an answer, and into whose case the support agent looked in vain: it won't look again by itself. */
@@ -30,3 +31,19 @@ export function caseTroubles(store: Store, workspaceId: string): Trouble[] {
     },
   ]
 }
+
+/** Customers write and nothing comes in, though the connection as such stands: what is wrong there is told with it. */
+export const importTroubles = (store: Store, workspaceId: string): Trouble[] =>
+  supportSourcesInUse(store, workspaceId).flatMap(({ connection: { id }, address, name }) => {
+    const { last_error, paused } = importOf(store, workspaceId, address) ?? {}
+    if (!last_error || paused || !isStuck(id)) return []
+    return [
+      {
+        id: `import-${id}`,
+        title: `What customers write to ${name} doesn’t come in`,
+        detail: last_error,
+        route: '/operations',
+        actionLabel: 'Open support inbox',
+      },
+    ]
+  })

@@ -2,6 +2,7 @@
 // failed goes on where it was.
 import type { Services } from '../context.ts'
 import { isUnchanged } from '../integrations/connection.ts'
+import { stands } from '../integrations/notice.ts'
 import { Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
 import { type KnownSource, supportSourcesOf, withSupportSource } from './known-sources.ts'
@@ -61,6 +62,12 @@ export const supportSourcesInUse = (store: Store, workspaceId: string) =>
 /** By workspace and source: two readers with one cursor would bring the same page twice. */
 const underWay = new Set<string>()
 
+/** One page may fail. */
+const PATIENCE = 5
+/** By connection that stands as such: how often its import failed in a row. */
+const failures = new Map<string, number>()
+export const isStuck = (connectionId: string) => (failures.get(connectionId) ?? 0) >= PATIENCE
+
 /** The server's own imports heed a pause; a founder who asks for one means it. */
 export async function importPage(
   services: Services,
@@ -69,6 +76,7 @@ export async function importPage(
   { byItself = false } = {},
 ): Promise<ImportedPage> {
   const { store } = services
+  const { id } = known.connection
   // Pages take their time: what is disconnected, replaced or paused meanwhile brings nothing in any more.
   const isWanted = () =>
     isUnchanged(store, known.connection) && !(byItself && importOf(store, workspaceId, known.address)?.paused)
@@ -90,6 +98,7 @@ export async function importPage(
     // On its own: it holds also where the source turns out to be paused.
     if (!earlier?.initial_scan_done && known.kind === 'company-mcp' && isUnchanged(store, known.connection))
       store.write(touch => followMovedSource(store, touch, place, page.conversations))
+    failures.delete(id)
     return store.write(touch => {
       requireWanted()
       // A backlog is history; only what comes after it is news for the agent.
@@ -108,8 +117,10 @@ export async function importPage(
       return { imported: kept.length, more: page.more, skipped: false }
     })
   } catch (cause) {
+    failures.set(id, stands(store, id) ? (failures.get(id) ?? 0) + 1 : 0)
     // Said once: whoever hears of it reads all cases again.
-    if (cause instanceof Refusal && cause.message !== earlier?.last_error && isWanted())
+    const isNews = cause instanceof Refusal && cause.message !== earlier?.last_error
+    if (cause instanceof Refusal && (isNews || failures.get(id) === PATIENCE) && isWanted())
       store.write(touch => {
         saveImport(store, place, { last_error: cause.message })
         touch({ workspaceId, entity: 'case' })

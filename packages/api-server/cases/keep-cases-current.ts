@@ -5,7 +5,7 @@ import { lookOften } from '../look-often.ts'
 import { Refusal } from '../refusal.ts'
 import type { CaseRow } from './case.ts'
 import { importOf, importPage, isInUse } from './import-cases.ts'
-import { type KnownSource, supportSourcesOf } from './known-sources.ts'
+import { type KnownSource, SUPPORT_KINDS, supportSourcesOf } from './known-sources.ts'
 import { supportAgentsOf, wakeSupport } from './wake-support.ts'
 
 /** A source that turns its pages in a circle must not keep the server busy for ever. */
@@ -27,7 +27,7 @@ export function beginCheckBacks({ store }: Services) {
 
 export async function importNews(services: Services, isStopped = () => false) {
   const { store } = services
-  for (const id of workspacesWith(store, 'company-mcp', 'gmail'))
+  for (const id of workspacesWith(store, ...SUPPORT_KINDS))
     for (const source of supportSourcesOf(store, id))
       if (isInUse(store, id, source) && !importOf(store, id, source.address)?.paused)
         await importAll(services, id, source, isStopped)

@@ -10,9 +10,12 @@ import type { CaseRow } from './case.ts'
 import type { SupportSource } from './support-source.ts'
 import { withToolServerSource } from './tool-server-source.ts'
 
+/** Another kind is named here first: what is missing elsewhere, the compiler tells. */
+type SupportKind = 'company-mcp' | 'gmail'
+
 /** A connection by which cases come, or could come. */
 export interface KnownSource {
-  kind: 'company-mcp' | 'gmail'
+  kind: SupportKind
   connection: ConnectionRow
   /** Cases name it, so that they outlive the connection. */
   address: string
@@ -26,33 +29,27 @@ export const isMailbox = (address: string) => address.startsWith(MAILBOX)
 /** For a case that was made of a thread of the social inbox: it goes on there, and is answered there. */
 export const INBOX = 'inbox'
 
-/** The tool server goes first where both are connected. */
-export function supportSourcesOf(store: Store, workspaceId: string): KnownSource[] {
-  const [server] = connectionsOf(store, workspaceId, 'company-mcp')
-  const [mailbox] = connectionsOf(store, workspaceId, 'gmail')
-  return [
-    ...(server && lastCheck(server).capabilities.includes('support')
-      ? [
-          {
-            kind: 'company-mcp' as const,
-            connection: server,
-            address: urlOf(server),
-            name: lastCheck(server).server || 'Company tool server',
-          },
-        ]
-      : []),
-    ...(mailbox
-      ? [
-          {
-            kind: 'gmail' as const,
-            connection: mailbox,
-            address: `${MAILBOX}${oneAddress(mailboxOf(mailbox))}`,
-            name: mailboxOf(mailbox),
-          },
-        ]
-      : []),
-  ]
+type Found = Pick<KnownSource, 'address' | 'name'> | null
+
+/** In the order in which they are asked where several are connected. */
+const SOURCES: Record<SupportKind, (connection: ConnectionRow) => Found> = {
+  'company-mcp': server =>
+    lastCheck(server).capabilities.includes('support')
+      ? { address: urlOf(server), name: lastCheck(server).server || 'Company tool server' }
+      : null,
+  gmail: mailbox => ({
+    address: `${MAILBOX}${oneAddress(mailboxOf(mailbox))}`,
+    name: mailboxOf(mailbox),
+  }),
 }
+export const SUPPORT_KINDS = Object.keys(SOURCES) as SupportKind[]
+
+export const supportSourcesOf = (store: Store, workspaceId: string): KnownSource[] =>
+  SUPPORT_KINDS.flatMap(kind => {
+    const [connection] = connectionsOf(store, workspaceId, kind)
+    const found = connection && SOURCES[kind](connection)
+    return found ? [{ kind, connection, ...found }] : []
+  })
 
 const sourceOf = (store: Store, row: CaseRow) =>
   supportSourcesOf(store, row.workspace_id).find(({ address }) => address === row.source)

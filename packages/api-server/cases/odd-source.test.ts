@@ -101,10 +101,13 @@ it('goes no further while it could not remember all that it can’t read', async
   answer = async ({ cursor }) => ({ conversations: cursor ? [] : many, cursor: '2' })
   const { id: connectionId } = await connect()
   const sync = () => at.founder.syncCxConnection({ workspaceSlug: at.workspaceSlug, connectionId })
-  await expect(sync()).rejects.toThrow('60 conversations, such as odd 0.messages.0.id')
+  for (let times = 0; times < 5; times++)
+    await expect(sync()).rejects.toThrow('60 conversations, such as odd 0.messages.0.id')
+  const troubles = () => at.founder.listTroubles({ workspaceSlug: at.workspaceSlug })
+  expect(await troubles()).toMatchObject([{ detail: expect.stringContaining('60 conversations') }])
   for (const one of many) one.messages = [message]
   expect(await sync()).toMatchObject({ imported: 60 })
-  expect(await faults()).toEqual([])
+  expect([await faults(), await troubles()]).toEqual([[], []])
 })
 
 it('names what is wrong with an offer', async () => {

@@ -5,10 +5,10 @@ import { notFound, Refusal } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
 import { inWorkspace } from '../trpc.ts'
 import { type ImportedPage, importOf, importPage, isInUse, saveImport } from './import-cases.ts'
-import { supportSourcesOf } from './known-sources.ts'
+import { SUPPORT_KINDS, supportSourcesOf } from './known-sources.ts'
 import type { CxConnection } from './records.ts'
 
-const kind = z.enum(['company-mcp', 'gmail'])
+const kind = z.enum(SUPPORT_KINDS)
 
 /** Without a source, whatever the company uses. */
 export const getCxConnection = inWorkspace

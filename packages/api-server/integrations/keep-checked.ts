@@ -50,12 +50,16 @@ export async function checkConnections(services: Means, isStopped = () => false)
     const isPlanned = store.now().getTime() >= nextLook(row)
     if (!isPlanned && !doubted.has(row.id)) continue
     const check = await lookAgain(services, row, CARE[row.kind].look)
-    if (check.error) keepFailure(services, row, check)
-    else {
-      doubted.delete(row.id)
-      failing.delete(row.id)
-      if (isPlanned || essence(check) !== essence(checkOf(row))) saveCheck(services, row, check)
+    if (check.error) {
+      keepFailure(services, row, check)
+      continue
     }
+    failing.delete(row.id)
+    const isNews = essence(check) !== essence(checkOf(row))
+    // A tool server that is being updated may list but a part of its tools.
+    if (isNews) doubted.add(row.id)
+    else doubted.delete(row.id)
+    if (isNews || isPlanned) saveCheck(services, row, check)
   }
 }
 

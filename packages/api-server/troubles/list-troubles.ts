@@ -1,6 +1,7 @@
 import { adTroubles } from '../ads/ad-troubles.ts'
 import { failedAgents, restingTroubles } from '../automations/agent-troubles.ts'
-import { caseTroubles } from '../cases/case-troubles.ts'
+import { unsentBriefs } from '../automations/mail-briefs.ts'
+import { caseTroubles, importTroubles } from '../cases/case-troubles.ts'
 import { filmTroubles } from '../creative/shut-out.ts'
 import { unconfirmedActions } from '../decisions/unconfirmed-actions.ts'
 import { failedDesigns } from '../designs/failed-designs.ts'
@@ -18,12 +19,14 @@ const TROUBLES: ((store: Store, workspaceId: string) => Trouble[])[] = [
   adTroubles,
   connectionTroubles,
   accountTroubles,
+  importTroubles,
   filmTroubles,
   unconfirmedActions,
   restingTroubles,
   caseTroubles,
   failedDesigns,
   failedAgents,
+  unsentBriefs,
 ]
 
 export const troublesIn = (store: Store, workspaceId: string): Trouble[] =>
