@@ -16,3 +16,12 @@ export function useConnectedIntegration<P extends Provider>(provider: P) {
   const connection = read.data?.find((one): one is Of<P> => one.provider === provider) ?? null
   return { connection, ...loadState(read) }
 }
+
+/** The company's own tool server, or null while none is connected. */
+export function useCompanyMcpConnection() {
+  const workspaceId = useWorkspace()?.workspaceId
+  const connection = useQuery(
+    useTRPC().getCompanyMcpConnection.queryOptions(workspaceId ? { workspaceId } : skipToken),
+  )
+  return { connection: connection.data ?? null, ...loadState(connection) }
+}

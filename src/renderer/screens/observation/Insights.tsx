@@ -11,7 +11,7 @@ import { Empty, Failed } from '../../components/ReadState.tsx'
 import { StudioSelect } from '../../components/StudioSelect.tsx'
 import { Tabs } from '../../components/Tabs.tsx'
 import { useScheduleZone } from '../../data/account.data.ts'
-import { useConnectedIntegration } from '../../data/connected-integration.data.ts'
+import { useCompanyMcpConnection, useConnectedIntegration } from '../../data/connected-integration.data.ts'
 import { useInsightSnapshot, useInsights } from '../../data/insights.data.ts'
 import { formatDateTime } from '../../lib/dates.ts'
 import { failureMessage } from '../../lib/errors.ts'
@@ -60,6 +60,26 @@ function NoMetrics() {
         }
       >
         PostHog is connected. Create an agent that reads the number that matters and puts it on record here.
+      </Empty>
+    )
+  return <NoSource />
+}
+
+function NoSource() {
+  const { connection, loading } = useCompanyMcpConnection()
+  if (loading) return <LoadingIndicator label="Loading metrics…" />
+  if (connection)
+    return (
+      <Empty
+        title="Your tool server offers no metrics yet"
+        action={
+          <LinkButton to={CONNECTION} variant="primary">
+            Open its connection
+          </LinkButton>
+        }
+      >
+        The company MCP server is connected. Its metrics stand here once it offers some, and so do numbers
+        that your agents put on record.
       </Empty>
     )
   return (
@@ -187,6 +207,7 @@ function Connected({ insights, data, connection }: ConnectedProps) {
       ) : snapshot ? (
         <SnapshotView
           snapshot={snapshot}
+          isOutdated={Boolean(data.snapshot && data.snapshot.capturedAt > snapshot.capturedAt)}
           connection={connection}
           group={group}
           live={live}

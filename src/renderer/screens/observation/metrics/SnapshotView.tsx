@@ -11,6 +11,8 @@ import styles from './metrics.module.css'
 
 interface Props {
   snapshot: InsightSnapshot
+  /** There is a newer one. */
+  isOutdated: boolean
   connection: NonNullable<InsightsState['connection']>
   group: string
   live: ReturnType<typeof useLiveMetrics>
@@ -18,7 +20,7 @@ interface Props {
   onPin(metricId: string, pinned: boolean): void
 }
 
-export function SnapshotView({ snapshot, connection, group, live, pinning, onPin }: Props) {
+export function SnapshotView({ snapshot, isOutdated, connection, group, live, pinning, onPin }: Props) {
   const { id, capturedAt, query, definitions, result } = snapshot
   const inGroup = (metric: { group: string }) => group === 'All' || metric.group === group
   const shown = definitions.filter(inGroup)
@@ -37,9 +39,12 @@ export function SnapshotView({ snapshot, connection, group, live, pinning, onPin
             Saved {formatDateTime(capturedAt)} · Source updated {formatDateTime(result.generatedAt)}
           </p>
         </div>
-        <LinkButton to={`/initiatives/new?measurement=${id}&intent=investigate`}>
-          Investigate these measurements
-        </LinkButton>
+        <div className={styles.ways}>
+          {isOutdated && <LinkButton to="/insights">Show the latest</LinkButton>}
+          <LinkButton to={`/initiatives/new?measurement=${id}&intent=investigate`}>
+            Investigate these measurements
+          </LinkButton>
+        </div>
       </header>
       <div className={styles.grid}>
         {shown

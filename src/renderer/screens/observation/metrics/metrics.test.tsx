@@ -159,13 +159,17 @@ const rows = (...amounts: number[]) => ({
     },
   ],
 })
-const page = (answers: Answers = {}) =>
-  renderScreen(<Insights />, {
-    getInsights: state,
-    catchUpInsights: undefined as never,
-    readInsightMetrics: rows(3, 2),
-    ...answers,
-  })
+const page = (answers: Answers = {}, route = '/insights') =>
+  renderScreen(
+    <Insights />,
+    {
+      getInsights: state,
+      catchUpInsights: undefined as never,
+      readInsightMetrics: rows(3, 2),
+      ...answers,
+    },
+    { route },
+  )
 
 it('reads the days on the screen again, with the pins among them', async () => {
   const { user, called, address } = page({
@@ -198,6 +202,27 @@ it('says what comes next where PostHog is connected and nothing is on record', a
   })
   expect(await screen.findByRole('link', { name: 'Create an agent' })).toBeVisible()
   expect(screen.queryByText('No metrics source connected')).toBeNull()
+})
+
+it('asks nobody to connect a tool server that is connected, and has no metrics', async () => {
+  page({
+    getInsights: { connection: null, snapshot: null, history: [] },
+    listConnectedIntegrations: [],
+    getCompanyMcpConnection: { id: 'mcp' } as never,
+  })
+  expect(await screen.findByText('Your tool server offers no metrics yet')).toBeVisible()
+  expect(screen.queryByText('Connect the company MCP')).toBeNull()
+})
+
+it('leads from an earlier measurement to the one that came since', async () => {
+  const later = { ...snapshot, id: 's2', capturedAt: '2026-03-09T00:05:00Z' }
+  const { user, address } = page(
+    { getInsights: { ...state, snapshot: later }, getInsightSnapshot: snapshot },
+    '/insights?snapshot=s1',
+  )
+  await user.click(await screen.findByRole('link', { name: 'Show the latest' }))
+  await waitFor(() => expect(address()).toBe('/insights'))
+  await waitFor(() => expect(screen.queryByRole('link', { name: 'Show the latest' })).toBeNull())
 })
 
 it('says of whom the numbers are, and reads those of everyone again', async () => {

@@ -4,15 +4,6 @@ import { type ApiInputs, useTRPC, useTRPCClient } from '../../../lib/api.ts'
 import { apiErrorMessage } from '../../../lib/errors.ts'
 import { useWorkspace } from '../../../lib/workspace.tsx'
 
-/** The company's own tool server, or null while none is connected. */
-export function useCompanyMcpConnection() {
-  const workspaceId = useWorkspace()?.workspaceId
-  const connection = useQuery(
-    useTRPC().getCompanyMcpConnection.queryOptions(workspaceId ? { workspaceId } : skipToken),
-  )
-  return { connection: connection.data ?? null, ...loadState(connection) }
-}
-
 export function usePostgresConnections() {
   const workspaceId = useWorkspace()?.workspaceId
   const connections = useQuery(
