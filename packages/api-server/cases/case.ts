@@ -29,6 +29,8 @@ export interface CaseRow {
   triage: string | null
   /** When the support agent looks again. */
   check_back_at: string | null
+  /** When the founder was done, in the inbox, with all that the customer had said. */
+  done_at: string | null
 }
 
 export interface CaseMessageRow {

@@ -1,4 +1,21 @@
-import { lastWordOf } from './case.ts'
+import type { Store, Touch } from '../store/store.ts'
+import { type CaseRow, lastWordOf } from './case.ts'
+
+/** In the inbox, the founder is done with what the customer said, or takes it up again. The case itself goes on. */
+export function setDone(
+  store: Store,
+  touch: Touch,
+  { id, workspace_id: workspaceId }: CaseRow,
+  isDone: boolean,
+) {
+  store.run('UPDATE cases SET done_at = ? WHERE id = ?', isDone ? store.now().toISOString() : null, id)
+  touch({ workspaceId, entity: 'case', id })
+}
+
+/** Until something else happens in the case, as when the support agent has found something. */
+const isDone = (name: string) =>
+  `(${name}.done_at IS NOT NULL AND NOT EXISTS (
+     SELECT 1 FROM case_events WHERE case_id = ${name}.id AND created_at > ${name}.done_at))`
 
 /** The support agent has something for the customer since the last word, as once a fault is mended. */
 const hasDraft = (name: string) =>
@@ -8,5 +25,5 @@ const hasDraft = (name: string) =>
 
 /** Open cases whose customer waits, or for whom a letter is ready; for a query that calls the case by this name. */
 export const needsFounder = (name: string) =>
-  `(${name}.state = 'open' AND ((SELECT author FROM case_messages WHERE rowid = ${lastWordOf(`${name}.id`)}) = 'customer'
+  `(${name}.state = 'open' AND NOT ${isDone(name)} AND ((SELECT author FROM case_messages WHERE rowid = ${lastWordOf(`${name}.id`)}) = 'customer'
      OR ${hasDraft(name)}))`

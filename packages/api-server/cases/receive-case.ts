@@ -100,6 +100,7 @@ export function keepConversation(
     topic: reported.topic,
     severity: reported.severity ?? null,
     synced_at,
+    ...(isNew && { done_at: null }),
   })
   if (wakes && asks)
     wakeSupport(store, workspaceId, { caseId: known.id, type: 'customer.replied', ref: latest.id })

@@ -393,6 +393,40 @@ it('goes on feeding the case that was made of a thread, which leads back to it',
   })
 })
 
+it('leaves the founder alone with the case of a thread that they are done with, until there is news', async () => {
+  const { threadId, read } = await open('conversation')
+  await at.founder.makeInboxCase({ ...own, input: { threadId } })
+  const caseId = (await read()).thread.caseId!
+  const waiting = async () => (await at.founder.listCases({ ...own, filter: 'needs_me' })).total
+  const set = (state: 'done' | 'open') =>
+    at.founder.setInboxThreadState({ ...own, input: { threadId, state } })
+  expect(await waiting()).toBe(1)
+  await set('done')
+  // Whoever looks into it still does.
+  expect([await waiting(), (await at.founder.getCase({ caseId })).investigation?.status]).toEqual([
+    0,
+    'queued',
+  ])
+  await set('open')
+  expect(await waiting()).toBe(1)
+  await set('done')
+  clock = HOUR
+  beginDueRuns(at.services.store)
+  const executionId = (await at.founder.getCase({ caseId })).investigation!.href!.split('/').at(-1)!
+  await at.founder.claimRunnerWork({ executionId, deviceId: 'sample' })
+  const found = { summary: 'Two are free.', nextStep: 'Answer.', disposition: 'needs_reply' }
+  const input = { ...found, verification: { status: 'verified' }, reply: 'Yes, two.' }
+  await at.founder.callRunnerTool({ executionId, callId: threadId, name: 'report_case', input })
+  expect(await waiting()).toBe(1)
+  await set('done')
+  expect(await waiting()).toBe(0)
+  const [talk] = zernio.inbox.conversations
+  const createdAt = now().toISOString()
+  talk!.messages.push({ ...talk!.messages[0]!, id: 'm2', message: 'And June?', createdAt })
+  await list()
+  expect(await waiting()).toBe(1)
+})
+
 it('spares the support agent a look at what was answered, but none that the founder asked for', async () => {
   const first = await open('comments')
   await at.founder.makeInboxCase({ ...own, input: { threadId: first.threadId } })

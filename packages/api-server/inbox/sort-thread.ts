@@ -3,7 +3,9 @@ import { randomUUID } from 'node:crypto'
 import { emptySalesLead, type SalesLead, socialPlatformName } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { todayOf } from '../account/clock.ts'
+import { findCase } from '../cases/case.ts'
 import { INBOX } from '../cases/known-sources.ts'
+import { setDone } from '../cases/needs-founder.ts'
 import { eachOnce, receiveCase } from '../cases/receive-case.ts'
 import { Refusal } from '../refusal.ts'
 import { findLead, writeSalesRecord } from '../sales/sales-record.ts'
@@ -32,7 +34,9 @@ export const setInboxThreadState = inWorkspace
       const row = findThread(store, workspace.id, input.threadId)
       // Up to what stands here: networks tell some words only minutes after they were said.
       const { at } = lastWord(listedOf(row), wordsOf(row))
-      changeThread(store, touch, row, { done_at: input.state === 'open' ? null : at })
+      const isDone = input.state === 'done'
+      changeThread(store, touch, row, { done_at: isDone ? at : null })
+      if (row.case_id) setDone(store, touch, findCase(store, workspace.id, row.case_id), isDone)
     }),
   )
 

@@ -113,6 +113,7 @@ it('never edits a step that founders’ folders have taken', () => {
     '661596e15c96422c',
     '38dde7c180c55f6e',
     '15fcd60a2e1c60c3',
+    '3483efa9bdfbba26',
   ])
 })
 

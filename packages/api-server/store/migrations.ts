@@ -1057,4 +1057,8 @@ export const MIGRATIONS = [
   UPDATE publishing SET switched_off = (SELECT json_group_array(value ->> '$.id') FROM json_each(accounts)
     WHERE value ->> '$.id' NOT IN (SELECT value FROM json_each(selected)));
   `,
+  `
+  -- The founder may be done in the inbox with what a customer said there, while the case that was made of it goes on.
+  ALTER TABLE cases ADD COLUMN done_at TEXT;
+  `,
 ]
