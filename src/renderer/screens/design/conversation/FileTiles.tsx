@@ -15,7 +15,7 @@ interface RemovableProps {
 
 /** Something that goes along with the next message. */
 export const Removable = ({ label, disabled, onRemove, children }: RemovableProps) => (
-  <li className={styles.removable}>
+  <li className={styles.file}>
     {children}
     <span title={label}>{label}</span>
     <button

@@ -1,3 +1,4 @@
+import { attachmentKindLabel } from '@shared/studio/attachment-kinds.ts'
 import { studioFailureMessage } from '@shared/studio/failure-message.ts'
 import { failureReasons } from '@shared/studio/failure-reasons.ts'
 import type {
@@ -6,7 +7,6 @@ import type {
   ConversationReceipt,
   WorkspacePageEntry,
 } from '@shared/studio/project.ts'
-import { FileText } from 'lucide-react'
 import { memo, type ReactNode, useEffect, useRef } from 'react'
 import { Button } from '../../../components/Button.tsx'
 import { Chip } from '../../../components/Chip.tsx'
@@ -159,13 +159,14 @@ function Message({ projectId, message, pages, failure, asks, children }: Message
         </div>
       )}
       {documents && (
-        <p className={styles.chips}>
-          {documents.filter(isSentByFounder).map(({ name }, index) => (
-            <Chip key={index}>
-              <FileText size={12} aria-hidden="true" /> {name}
-            </Chip>
+        <ul aria-label="Documents" className={styles.chips}>
+          {documents.filter(isSentByFounder).map(({ name, mediaType }, index) => (
+            <li key={index} title={name} className={styles.file}>
+              <b className={styles.kind}>{attachmentKindLabel(mediaType)}</b>
+              <span>{name}</span>
+            </li>
           ))}
-        </p>
+        </ul>
       )}
       {earlierFaults && <p className={styles.note}>{earlierFaults.text}</p>}
       {receipt && !isFailed(message) && <Receipt receipt={receipt} />}

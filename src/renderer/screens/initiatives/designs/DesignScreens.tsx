@@ -46,9 +46,8 @@ export const ApproveDesign = ({ canApprove, approving, onApprove }: Approval) =>
 export const LeftInStudio = ({ changedInStudio }: Pick<Approval, 'changedInStudio'>) =>
   changedInStudio && (
     <p role="status" className={styles.leftInStudio}>
-      You changed this design in the studio after it was delivered. What you approve, and what a Build gets,
-      is the version shown here. To include your changes, ask in this conversation for the design as it stands
-      in the studio.
+      Your later changes in the studio aren’t part of this design, and a Build wouldn’t have them. To include
+      them, ask here for the design as it stands in the studio.
     </p>
   )
 
