@@ -66,14 +66,13 @@ test('a screen that is worked in scrolls by itself, and Escape gives the board b
 
 test('a changed file shows without the page ever being gone', async () => {
   const file = path.join(tree, 'screens/inbox.tsx')
-  const gone = page.evaluate(`new Promise(done => {
-    const stop = performance.now() + 60000
-    let most = 0
+  const became = page.evaluate(`new Promise(done => {
+    const frames = () => [...document.querySelectorAll('iframe[title=Page]')]
+    const [before] = frames()
     const look = () => {
-      const frames = [...document.querySelectorAll('iframe[title=Page]')]
-      most = Math.max(most, frames.length)
-      if (!frames.some(frame => getComputedStyle(frame).opacity === '1')) return done('gone')
-      if ((most === 2 && frames.length === 1) || performance.now() > stop) return done(most)
+      const now = frames()
+      if (!now.some(frame => getComputedStyle(frame).opacity === '1')) return done('gone')
+      if (!now.includes(before)) return done('replaced')
       requestAnimationFrame(look)
     }
     look()
@@ -85,7 +84,7 @@ test('a changed file shows without the page ever being gone', async () => {
   await ring.waitFor()
   await page.mouse.click(x + width / 2, y + height / 2)
   writeFileSync(file, readFileSync(file, 'utf8').replace('Inbox (300)', 'Letters (300)'))
-  expect(await gone).toBe(2)
+  expect(await became).toBe('replaced')
   await document().getByText('Letters (300)').waitFor()
 
   await page.keyboard.press('Escape')
