@@ -53,6 +53,7 @@ export function restAfter(
        WHERE conversation_id = ? AND automation_id IN (SELECT id FROM automations WHERE enabled = 1)`,
       id,
     )
+  forgetVainTry(store, subject_id!, id)
   const before = store.get<{ exit_reason: string | null }>(
     `SELECT r.exit_reason FROM runs r JOIN workspaces w ON w.id = r.workspace_id
      WHERE w.owner_id = ? AND r.engine = ? AND r.id <> ? AND (r.status = 'Completed' OR r.exit_reason = ?)
@@ -63,6 +64,18 @@ export function restAfter(
     TOOL_AWAY,
   )
   return before?.exit_reason === TOOL_AWAY
+}
+
+/** While a tool is away for days, the first try and the latest tell all: the one between them goes. */
+function forgetVainTry(store: Store, automationId: string, latest: string) {
+  const [middle, first] = store.all<{ id: string; isVain: 0 | 1 }>(
+    `SELECT c.id, NOT EXISTS (SELECT 1 FROM runs WHERE conversation_id = c.id AND exit_reason IS NOT '${TOOL_AWAY}')
+       AND NOT EXISTS (SELECT 1 FROM messages WHERE conversation_id = c.id AND (heard = 1 OR user_id IS NOT NULL)) AS isVain
+     FROM conversations c WHERE c.subject_id = ? AND c.id <> ? ORDER BY c.rowid DESC LIMIT 2`,
+    automationId,
+    latest,
+  )
+  if (middle?.isVain && first?.isVain) store.run('DELETE FROM conversations WHERE id = ?', middle.id)
 }
 
 /**
