@@ -49,7 +49,11 @@ export async function checkConnections(services: Means, isStopped = () => false)
     if (isStopped()) return
     const isPlanned = store.now().getTime() >= nextLook(row)
     if (!isPlanned && !doubted.has(row.id)) continue
-    const check = await lookAgain(services, row, CARE[row.kind].look)
+    const check = await lookAgain(services, row, CARE[row.kind].look).catch(cause => {
+      // Our own fault with one must not keep the others from being looked at.
+      if (!isStopped()) console.error('[connections]', cause)
+    })
+    if (!check) continue
     if (check.error) {
       keepFailure(services, row, check)
       continue

@@ -124,7 +124,10 @@ const connectTo: Record<Kind, () => Promise<unknown>> = {
       url: services.ways['company-mcp'].address,
       token: services.desk.token,
     }),
-  gmail: () => at.founder.saveGmailConnection({ ...place, email: 'ada@harbour.example', password: 'abcd' }),
+  async gmail() {
+    await at.founder.saveGmailConnection({ ...place, email: 'ada@harbour.example', password: 'abcd' })
+    await at.founder.configureCxConnection({ ...own, configuration: { source: 'gmail', paused: false } })
+  },
   postgres: () =>
     at.founder.savePostgresConnection({
       ...place,
@@ -237,7 +240,6 @@ it('hears within a minute from who uses a connection that its key is refused, or
 it('brings in once what customers wrote while nobody could read it', async () => {
   await connectTo.gmail()
   await connectTo['company-mcp']()
-  await at.founder.configureCxConnection({ ...own, configuration: { source: 'gmail', paused: false } })
   await pass(2 * MINUTE)
   const { gmail, 'company-mcp': server } = services.ways
   for (const way of [gmail, server]) way.shut()
