@@ -20,20 +20,32 @@ const UNCHANGED = [
   'age=$(date -r %f +%s:%-N | sed "s/:0*/:/; s/[^0-9:].*//")',
   'git --literal-pathspecs ls-files --debug -- %f | tr -s "\\n\\t" " " | grep -q "mtime: $age.* size: $(($(wc -c < %f))) "',
 ].join(' && ')
-const REFUSE = `if ${UNCHANGED}; then git cat-file blob :%f; else echo "${REFUSAL}" %f >&2; exit 1; fi`
+const unlessUnchanged = (command: string) =>
+  `if ${UNCHANGED}; then git cat-file blob :%f; else ${command}; fi`
+const REFUSED = {
+  clean: unlessUnchanged(`echo "${REFUSAL}" %f >&2; exit 1`),
+  smudge: 'cat',
+  required: 'true',
+}
+/** Whoever only looks sees the file as it is. */
+const SHOWN = { clean: unlessUnchanged('cat') }
 
-/** What filters must do for whoever may commit; those that aren't named here can be left out. */
-export function neededFilters(theirs: readonly Setting[]): Setting[] {
+/** What the filters of repositories must do; those that aren't named here can be left out. */
+export function neededFilters(theirs: readonly Setting[], mayCommit: boolean): Setting[] {
   const settings = new Map(theirs)
   const filters = new Set(theirs.flatMap(([name]) => /^filter\.(.+)\.\w+$/s.exec(name)?.[1] ?? []))
   return [...filters].flatMap(filter => {
     const said = (key: string) => settings.get(`filter.${filter}.${key}`)
-    const needed = neededOf(said, settings.has(`diff.${filter}.textconv`))
+    const needed = neededOf(said, settings.has(`diff.${filter}.textconv`), mayCommit)
     return Object.entries(needed).map(([key, value]) => [`filter.${filter}.${key}`, value] as const)
   })
 }
 
-function neededOf(said: (key: string) => string | undefined, isUnreadable: boolean): Record<string, string> {
+function neededOf(
+  said: (key: string) => string | undefined,
+  isUnreadable: boolean,
+  mayCommit: boolean,
+): Record<string, string> {
   const commands = ['clean', 'smudge', 'process'].flatMap(key => {
     const command = said(key)
     return command ? [{ key, command, installed: INSTALLED.exec(command) }] : []
@@ -41,11 +53,13 @@ function neededOf(said: (key: string) => string | undefined, isUnreadable: boole
   const own = commands.find(({ installed }) => installed)?.installed?.[1]
   if (own) {
     const started = commands.map(({ key, installed }) => [key, installed?.slice(1).join(' ') ?? ''])
-    return { ...Object.fromEntries(started), ...(own === 'git-crypt' && { required: 'true' }) }
+    const isRequired = mayCommit && own === 'git-crypt'
+    return { ...Object.fromEntries(started), ...(isRequired && { required: 'true' }) }
   }
   // One that only tidies up leaves a file as it then is.
   const turnsBack = commands.some(({ key, command }) => key !== 'clean' && command !== 'cat')
   const isRequired = !/^(false|no|off|0)$/i.test(said('required') ?? 'false')
   if (!turnsBack || !(isRequired || isUnreadable)) return {}
-  return { clean: REFUSE, smudge: 'cat', ...(said('process') && { process: REFUSE }), required: 'true' }
+  if (!mayCommit) return SHOWN
+  return said('process') ? { ...REFUSED, process: REFUSED.clean } : REFUSED
 }

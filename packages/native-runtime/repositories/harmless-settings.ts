@@ -102,9 +102,8 @@ export async function harmlessSettings(
       return known ? [[name, known[1]] as const] : []
     }),
   )
-  if (mayWork)
-    for (const needed of neededFilters(theirs.map(({ name, value }) => [name, value])))
-      harmless.set(...needed)
+  const named = theirs.map(({ name, value }) => [name, value] as const)
+  for (const needed of neededFilters(named, mayWork)) harmless.set(...needed)
   for (const [name, harmlessValue] of harmless) {
     const founders = settings.filter(setting => setting.name === name && !setting.isOwn)
     for (const value of new Set([harmlessValue, ...founders.map(({ value }) => value)]))

@@ -121,3 +121,14 @@ it('shows changes in a repository within the folder by their place', async () =>
   // Nobody has made this one a part of the folder's yet.
   expect(diff).toContain('?? web/\n')
 })
+
+it('takes a file that the repository encrypts for changed only where it is', async () => {
+  const files = { 'key.env': 'one\n', 'code.env': 'one\n' }
+  await writeFile(path.join(shop, '.gitattributes'), '*.env filter=crypt\n')
+  await configure(shop, '[filter "crypt"]\nclean = tr a-z n-za-m\nsmudge = tr a-z n-za-m\nrequired\n')
+  for (const [file, text] of Object.entries(files)) await writeFile(path.join(shop, file), text)
+  git(shop, 'add', '.')
+  git(shop, 'commit', '-qm', 'Keys')
+  await writeFile(path.join(shop, 'code.env'), 'other\n')
+  expect(named(await folderDiff(shop))).toEqual(['code.env', 'inner/price.txt'])
+})

@@ -24,6 +24,7 @@ export const WorkingDiff = memo(function WorkingDiff({ diff }: { diff: string })
           {files > 0 && (
             <span>
               {counted(files, 'file')} · +{sum(part => part.added)} −{sum(part => part.removed)}
+              {parts.some(part => part.isCut) && ' and more'}
             </span>
           )}
         </button>
@@ -45,12 +46,13 @@ export const WorkingDiff = memo(function WorkingDiff({ diff }: { diff: string })
 
 function File({ part, startsOpen }: { part: DiffPart; startsOpen: boolean }) {
   const [isOpen, setIsOpen] = useState(startsOpen)
-  const { name, files, added, removed } = part
+  const { name, files, added, removed, isCut } = part
   return (
     <article>
       <h3>
         <button type="button" aria-expanded={isOpen} onClick={() => setIsOpen(!isOpen)}>
-          <b title={name ?? undefined}>{name}</b> <span>{files > 1 ? files : `+${added} −${removed}`}</span>
+          <b title={name ?? undefined}>{name}</b>{' '}
+          <span>{files > 1 ? files : `+${added} −${removed}${isCut ? ' and more' : ''}`}</span>
         </button>
       </h3>
       {isOpen && <Lines part={part} />}

@@ -39,3 +39,12 @@ test('many files stand one below the other, each with its own lines', async () =
   await userEvent.click(screen.getByRole('button', { name: 'More new files 2' }))
   expect(screen.getByText('?? y.png')).toBeVisible()
 })
+
+test('says of a file that was too long to show whole that there is more', async () => {
+  render(
+    <WorkingDiff
+      diff={[...HEAD, '+mine', '\\ The rest of this file is too long to show here.'].join('\n')}
+    />,
+  )
+  expect(screen.getByRole('button', { name: 'a.md +1 −0 and more' })).toBeVisible()
+})

@@ -8,6 +8,8 @@ export interface DiffPart {
   files: number
   added: number
   removed: number
+  /** There was no room for the rest, which isn't counted. */
+  isCut: boolean
 }
 
 /** A line that was added may itself begin with "++": only the head of a file has names there. */
@@ -33,7 +35,7 @@ export function diffParts(diff: string): DiffPart[] {
   const looks = diffLooks(texts)
   const parts: DiffPart[] = []
   const begin = (name: string | null) => {
-    const part: DiffPart = { name, lines: [], files: 0, added: 0, removed: 0 }
+    const part: DiffPart = { name, lines: [], files: 0, added: 0, removed: 0, isCut: false }
     parts.push(part)
     return part
   }
@@ -49,6 +51,7 @@ export function diffParts(diff: string): DiffPart[] {
     if (look === 'file' || isNamed) part.files++
     if (look === 'added') part.added++
     if (look === 'removed') part.removed++
+    if (text.startsWith('\\ The rest')) part.isCut = true
   })
   return parts
 }
