@@ -104,6 +104,8 @@ test('a private reply keeps its box until it was taken', async () => {
   const { user, state } = open({}, 'refused')
   await user.click(await press('Private reply'))
   await user.type(await screen.findByRole('textbox', { name: 'Private reply' }), 'Call us')
+  // Put away and taken out again.
+  await user.dblClick(await press('Private reply'))
   await user.click(await press('Send privately'))
   expect(await screen.findByText('Not now.')).toBeVisible()
   expect(screen.getByRole('textbox', { name: 'Private reply' })).toHaveValue('Call us')
