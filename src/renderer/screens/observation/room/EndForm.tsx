@@ -16,9 +16,11 @@ const endings = ownDrafts<Ending>('qv:observation-end')
 
 export function EndForm({ room, onClose }: { room: ObservationRoomState; onClose(): void }) {
   const draft = useOwnDraft(endings, room.record.id)
-  const { note, stop } = draft.value ?? { note: '', stop: [] }
   const form = useInlineForm<HTMLFormElement>(onClose)
   const automations = room.record.mission?.automations.filter(one => one.enabled) ?? []
+  const { note, stop: chosen } = draft.value ?? { note: '', stop: [] }
+  // One may have ended since it was chosen.
+  const stop = chosen.filter(id => automations.some(one => one.id === id))
   async function end(event: FormEvent) {
     event.preventDefault()
     if (!(await room.act(() => room.setStatus('ended', note, stop)))) return
