@@ -57,17 +57,16 @@ export const OF_EVERYONE = `coalesce(v.content -> '$.query.filters', '{}') = '{}
 export const isOfAnother = (source: InsightSnapshot['source'], system: string | null) =>
   Boolean(source.system && system) && source.system !== system
 
-/** What the founder saved of the company, the latest days first: one may look at last year today. */
-export const latestSnapshots = (store: Store, workspaceId: string, count: number): InsightSnapshot[] =>
-  store
-    .all<ArtifactRow & { content: string }>(
-      `SELECT a.*, v.content FROM artifacts a JOIN artifact_versions v ON v.id = a.version_id
-       WHERE a.workspace_id = ? AND a.type = '${SNAPSHOT}' AND a.tags NOT LIKE '%"${EVIDENCE}"%' AND ${OF_EVERYONE}
-       ORDER BY min(julianday(v.content ->> '$.query.period.end'), julianday(a.created_at)) DESC, a.rowid DESC
-       LIMIT ${count}`,
-      workspaceId,
-    )
-    .map(snapshotOf)
+/** What was saved of the company with the latest days: one may look at last year today. */
+export function latestSnapshot(store: Store, workspaceId: string): InsightSnapshot | null {
+  const latest = store.get<ArtifactRow & { content: string }>(
+    `SELECT a.*, v.content FROM artifacts a JOIN artifact_versions v ON v.id = a.version_id
+     WHERE a.workspace_id = ? AND a.type = '${SNAPSHOT}' AND a.tags NOT LIKE '%"${EVIDENCE}"%' AND ${OF_EVERYONE}
+     ORDER BY min(julianday(v.content ->> '$.query.period.end'), julianday(a.created_at)) DESC, a.rowid DESC LIMIT 1`,
+    workspaceId,
+  )
+  return latest ? snapshotOf(latest) : null
+}
 
 export function saveSnapshot(
   store: Store,

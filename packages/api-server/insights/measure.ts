@@ -13,7 +13,7 @@ import { Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import { isWholeSince, shareWithDaily } from './daily-numbers.ts'
-import { DAILY, isOfAnother, latestSnapshots, saveSnapshot } from './insight-snapshot.ts'
+import { DAILY, isOfAnother, latestSnapshot, saveSnapshot } from './insight-snapshot.ts'
 import { pinnedMetrics } from './latest-readings.ts'
 import { isReadAlike } from './like-with-like.ts'
 import { type MetricSource, metricSource, readMetrics } from './metric-source.ts'
@@ -30,7 +30,7 @@ export async function measure(
   const { store } = services
   const { captured, unread } = await readMetrics(services, workspaceId, query)
   const { readings } = captured.result
-  const isReplacing = latestSnapshots(store, workspaceId, 1).length > 0
+  const isReplacing = latestSnapshot(store, workspaceId) !== null
   const isEmpty = readings.every(({ status }) => status === 'unavailable')
   if (!readings.length || (isReplacing && (unread || isEmpty)))
     throw new Refusal(
@@ -74,7 +74,7 @@ export function catchUpInsightsOnce(services: Services, id: string): Promise<voi
  */
 async function catchUp(services: Services, workspaceId: string): Promise<void> {
   const { store } = services
-  const [latest] = latestSnapshots(store, workspaceId, 1)
+  const latest = latestSnapshot(store, workspaceId)
   const source = metricSource(store, workspaceId)
   if (!latest || !source) return
   const { period: before, metricIds, splits, comparison } = latest.query

@@ -24,7 +24,12 @@ export async function criteriaNow(
     return measures.map((measure, at) => [measure.id, criterionStatus(measure, readings[at])] as const)
   })
   const late = new Promise<[]>(resolve => setTimeout(resolve, MOST_MS, []).unref())
-  return new Map((await Promise.race([Promise.all(read), late])).flat())
+  // Nothing that can't be read keeps an initiative open.
+  const answers = Promise.all(read).catch(cause => {
+    console.error('[outcomes]', cause)
+    return []
+  })
+  return new Map((await Promise.race([answers, late])).flat())
 }
 
 /**
