@@ -417,6 +417,20 @@ describe('the schedule', () => {
     expect(await dueAt(id, '2026-03-20T09:00:01.000Z')).not.toBeNull()
   })
 
+  it('reads anew, and only once, what the laptop was closed on', async () => {
+    const { id } = await save([measureOf({ cadence: { everyDays: 1, mode: 'manual' } })])
+    const outcome = { kind: 'failed', message: 'Closed.', reason: 'device-gone' } as const
+    for (const [moment, next] of [
+      ['2026-03-11T09:00:01.000Z', '2026-03-11T09:00:01.000Z'],
+      ['2026-03-11T18:00:00.000Z', '2026-03-12T09:00:00.000Z'],
+    ] as const) {
+      const run = await dueAt(id, moment)
+      await claim(run!.id)
+      await at.founder.answerRunnerWork({ executionId: run!.id, outcome })
+      expect((await read(id)).nextCheckAt).toBe(next)
+    }
+  })
+
   it('waits for a source that is only just out of reach, as after a sleep', async () => {
     const signups = {
       id: 'signups',
