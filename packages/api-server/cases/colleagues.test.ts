@@ -34,6 +34,25 @@ it.each<[string, 'support' | 'somebody', string[]]>([
     [google('dkim=pass header.i=@mail.harbour.example; spf=softfail smtp.mailfrom=bo@harbour.example')],
   ],
   [
+    'from any server, where the company names none',
+    'support',
+    [
+      google(
+        'dkim=pass header.i=@harbour.onmicrosoft.com; spf=none (google.com: bo@harbour.example does not designate permitted sender hosts) smtp.mailfrom=bo@harbour.example',
+      ),
+    ],
+  ],
+  [
+    'from a server that the company doesn’t name',
+    'somebody',
+    [google('spf=softfail smtp.mailfrom=bo@harbour.example')],
+  ],
+  [
+    'from any server, where the company says that its letters are signed',
+    'somebody',
+    [google('spf=none smtp.mailfrom=bo@harbour.example; dmarc=fail header.from=harbour.example')],
+  ],
+  [
     'through a group of the company',
     'support',
     [

@@ -2,16 +2,21 @@
 // it; a note further down may be the sender's own.
 import { domainOf } from './email-address.ts'
 
-/** Whether the topmost note names the domain of this address. None stands on what never came from outside. */
+/**
+ * Whether the topmost note names the domain of this address. None stands on what never came from outside. A company that
+ * names no servers for its mail is taken at its word: nobody can tell its people from others.
+ */
 export function isGenuine([note]: readonly string[], address: string): boolean {
   if (note === undefined) return true
   const domain = domainOf(address)
   // What stands in quotes and remarks may be the sender's words.
-  return note
+  const findings = note
     .replace(/"(\\.|[^"\\])*"/g, '')
     .replace(/\([^()]*\)/g, '')
     .split(';')
-    .filter(found => /^\s*(dkim|spf|dmarc)=pass\b/i.test(found))
+  if (findings.some(found => /^\s*dmarc=fail\b/i.test(found))) return false
+  return findings
+    .filter(found => /^\s*((dkim|spf|dmarc)=pass|spf=(none|neutral))\b/i.test(found))
     .flatMap(found => [...found.matchAll(/(?:header\.(?:i|d|from)|smtp\.mailfrom)=(?:\S*@)?([\w.-]+)/gi)])
     .map(([, sender = '']) => sender.toLowerCase())
     .some(
