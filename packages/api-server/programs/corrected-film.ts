@@ -12,51 +12,51 @@ type Film = { mediaId: string; title: string }
 
 const payloadOf = ({ payload }: ActionRow) => publishPostAction.payload.parse(JSON.parse(payload))
 
-/** Brings posts of the earlier film in line with the corrected one. False where the programme has yet to post it. */
+/** False where the programme has yet to post the corrected film. */
 export function followCorrection(store: Store, touch: Touch, slot: Slot, film: Film): boolean {
-  const { workspace_id: workspaceId, film_id: earlier } = slot
-  if (!earlier || earlier === film.mediaId) return false
-  /** The programme words its own post anew. */
-  const isProgrammes = (post: Post) =>
-    post.post_id === slot.post_id && post.status === 'Pending' && payloadOf(post).reason !== null
-  const posts = postsOfFilm(store, workspaceId, earlier)
-  for (const post of posts)
-    if (post.status === 'Pending' && !isProgrammes(post)) {
-      const { intent, ...payload } = payloadOf(post)
-      const media = intent.media.map(one =>
-        one.mediaId === earlier ? { ...one, mediaId: film.mediaId } : one,
-      )
-      restate(store, touch, post, { ...payload, intent: { ...intent, media } })
-      touch({ workspaceId, entity: 'social', id: post.post_id })
-    }
+  if (!slot.film_id || slot.film_id === film.mediaId) return false
   // Once approved it is the film's post for good, however often that is corrected.
-  const taken = postOfSlot(store, slot) ?? posts[0]
-  if (!taken || isProgrammes(taken)) return false
+  const taken = postOfSlot(store, slot) ?? postsOfFilm(store, slot.workspace_id, slot.film_id)[0]
+  if (!taken) return false
+  /** The programme words its own post anew. */
+  const isProgrammes =
+    taken.post_id === slot.post_id && taken.status === 'Pending' && payloadOf(taken).reason !== null
+  if (isProgrammes) return false
   settleSlot(store, touch, slot, film, { postId: taken.post_id })
   return true
 }
 
-/** What the slot has of this film: its post, or why only the founder can write that. */
+/** What the slot has of this film: its post, or why only the founder can write that. Theirs of the earlier one follow. */
 export function settleSlot(
   store: Store,
   touch: Touch,
   slot: Slot,
-  { mediaId, title }: Film,
+  film: Film,
   { postId = null, refusal = null }: { postId?: string | null; refusal?: string | null },
 ) {
-  if (slot.film_id && slot.film_id !== mediaId)
-    for (const post of postsOfFilm(store, slot.workspace_id, slot.film_id)) warn(store, touch, post, title)
+  const { workspace_id: workspaceId, film_id: earlier } = slot
+  if (earlier && earlier !== film.mediaId)
+    for (const post of postsOfFilm(store, workspaceId, earlier))
+      if (post.status === 'Pending') bringIn(store, touch, post, earlier, film)
+      else warn(store, touch, post, film)
   store.run(
     'UPDATE program_slots SET post_id = ?, refusal = ?, film_id = ? WHERE run_id = ?',
     postId,
     refusal,
-    mediaId,
+    film.mediaId,
     slot.run_id,
   )
 }
 
+function bringIn(store: Store, touch: Touch, post: Post, earlier: string, { mediaId }: Film) {
+  const { intent, ...payload } = payloadOf(post)
+  const media = intent.media.map(one => (one.mediaId === earlier ? { ...one, mediaId } : one))
+  restate(store, touch, post, { ...payload, intent: { ...intent, media } })
+  touch({ workspaceId: post.workspace_id, entity: 'social', id: post.post_id })
+}
+
 /** What was approved goes out exactly so, unless the founder takes it back in time. */
-function warn(store: Store, touch: Touch, { workspace_id: workspaceId, post_id }: Post, title: string) {
+function warn(store: Store, touch: Touch, { workspace_id: workspaceId, post_id }: Post, { title }: Film) {
   const row = store.get<PostRow>('SELECT * FROM social_posts WHERE id = ?', post_id)!
   if (postRecord(store, row).status !== 'scheduled') return
   notify(store, touch, workspaceId, {

@@ -385,6 +385,20 @@ it('says so once while the programme can’t ask the networks about its own post
   expect(waiting).toMatchObject([{ intent: { media: [{ mediaId: third }] } }])
 })
 
+it('brings the latest film into the founder’s own post when it was corrected twice while nobody could ask the networks', async () => {
+  const { id } = await activated()
+  await pass(DAY)
+  const [run] = await runsOf(id)
+  await wrote(await finish(run!.id))
+  zernio.faults.push({ on: 'POST /v1/tools/validate', does: 503, times: 20 })
+  await corrected(run!.id)
+  const third = await corrected(run!.id)
+  zernio.faults.length = 0
+  await proposeCuts(at.services)
+  const waiting = (await posts()).filter(({ status }) => status === 'awaiting_approval')
+  expect(waiting.map(({ intent }) => intent.media[0]!.mediaId)).toEqual([third, third])
+})
+
 it('proposes a film no more once it was published, however often it is corrected', async () => {
   const { id } = await activated()
   await pass(DAY)

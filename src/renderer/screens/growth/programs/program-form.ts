@@ -1,6 +1,7 @@
 // A program as it is edited. What the founder typed stays until it is saved, also while the program runs.
 import type { ContentFormat, ContentProgram } from '@quorvane/api-server'
 import { type ContentProgramDocument, filmedTopics } from '@quorvane/operating-contracts'
+import { joinLists } from '../../../data/drafts/join-lists.ts'
 import { recordDrafts, useRecordEditor } from '../../../data/drafts/record-editor.ts'
 import { useContentProgramActions } from '../../../data/programs.data.ts'
 
@@ -43,6 +44,18 @@ function formOf({ id, runtimeTopicCursor, document: read }: ContentProgram) {
   return { id, document: filmed.length ? { ...form, filmed: filmed.join('\n') } : form }
 }
 
+const entriesOf = (text = '') => linesOf(text).map(id => ({ id }))
+
+/** Line by line: what the series filmed while the founder wrote is no longer to come in their list, either. */
+function joined(edits: Partial<ProgramForm>, from: ProgramForm, newer: ProgramForm): Partial<ProgramForm> {
+  const lists = (['filmed', 'topics'] as const).filter(name => edits[name] !== undefined)
+  const lines = lists.map(name => {
+    const all = joinLists(entriesOf(edits[name]), entriesOf(from[name]), entriesOf(newer[name]))
+    return [name, all.map(({ id }) => id).join('\n')]
+  })
+  return { ...edits, ...Object.fromEntries(lines) }
+}
+
 /** A new program begins with the first format there is. */
 export function useProgramEditor(program: ContentProgram | null, formats: readonly ContentFormat[]) {
   const { saveProgram, setState, busy } = useContentProgramActions()
@@ -53,6 +66,7 @@ export function useProgramEditor(program: ContentProgram | null, formats: readon
     record: program && formOf(program),
     start: { ...START, formatIds: first ? [first.id] : [] },
     fallback: 'The draft could not be saved.',
+    carry: joined,
     save: async ({ revision, topics, filmed, ...document }, requestId) => {
       const made = linesOf(filmed ?? '')
       return formOf(

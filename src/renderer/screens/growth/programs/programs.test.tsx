@@ -119,6 +119,25 @@ test.each([
   ])
 })
 
+test('films nothing twice when the series went on while its topics were edited', async () => {
+  const at = (revision: number, runtimeTopicCursor: number) => ({
+    ...program({ revision, state: 'paused' }),
+    runtimeTopicCursor,
+  })
+  let kept = at(3, 1)
+  const { user, called, queryClient } = room({ ...server(null), getContentProgram: () => kept })
+  await user.type(await field('Topics, one per line'), '{Enter}Four')
+  kept = at(5, 2)
+  await queryClient.invalidateQueries()
+  await user.click(await button('Keep mine'))
+  expect(await field('Filmed already, one per line')).toHaveValue('One\nTwo')
+  expect(await field('Topics, one per line')).toHaveValue('Three\nFour')
+  await user.click(await button('Save changes'))
+  expect(called('saveContentProgram').map(({ input }) => input)).toMatchObject([
+    { expectedRevision: 5, document: { topics: ['One', 'Two', 'Three', 'Four'] }, runtimeTopicCursor: 2 },
+  ])
+})
+
 test('activates nothing when the edits are refused, and keeps them', async () => {
   const { user, called } = room(
     server(program(), {
