@@ -74,6 +74,19 @@ it.each([
   }
 })
 
+it('merges no secret that both sides have changed', async () => {
+  founder('config', 'merge.renormalize', 'true')
+  await keepFiltered('crypt', { ...bothWays(TURN), ...REQUIRED })
+  founder('checkout', '-qb', 'other')
+  await put('key.env', 'two\n')
+  founder('commit', '-qam', 'Theirs')
+  founder('checkout', '-q', '-')
+  await put('key.env', 'six\n')
+  founder('commit', '-qam', 'Ours')
+  expect(await agent('git merge other')).toContain('a secret could be published')
+  expect(founder('log', '-1', '--format=%s')).toBe('Ours\n')
+})
+
 it('starts no program that only has the name of a known one', async () => {
   const trap = path.join(home, 'trap')
   await mkdir(trap)

@@ -16,6 +16,8 @@ const REFUSAL = [
  * it gets back what it has. Given that for any other, it would take the change for none, in the founder's hands, too.
  */
 const UNCHANGED = [
+  // A merge asks of what stands in the other branch, too.
+  'cmp -s - %f',
   // Not every system tells parts of a second.
   'age=$(date -r %f +%s:%-N | sed "s/:0*/:/; s/[^0-9:].*//")',
   'git --literal-pathspecs ls-files --debug -- %f | tr -s "\\n\\t" " " | grep -q "mtime: $age.* size: $(($(wc -c < %f))) "',
@@ -28,7 +30,7 @@ const REFUSED = {
   required: 'true',
 }
 /** Whoever only looks sees the file as it is. */
-const SHOWN = { clean: unlessUnchanged('cat') }
+const SHOWN = { clean: unlessUnchanged('cat %f') }
 
 /** What the filters of repositories must do; those that aren't named here can be left out. */
 export function neededFilters(theirs: readonly Setting[], mayCommit: boolean): Setting[] {
