@@ -122,6 +122,29 @@ it('shows changes in a repository within the folder by their place', async () =>
   expect(diff).toContain('?? web/\n')
 })
 
+it('names all files as they lie in a folder that is a part of a larger repository', async () => {
+  await mkdir(path.join(shop, 'web'))
+  await writeFile(path.join(shop, 'web/large.csv'), 'one\n')
+  git(shop, 'add', 'web')
+  git(shop, 'commit', '-qm', 'Web')
+  await writeFile(path.join(shop, 'web/large.csv'), 'two,'.repeat(2_500_000))
+  await writeFile(path.join(shop, 'web/new.txt'), 'new\n')
+  const diff = await folderDiff(path.join(shop, 'web'))
+  expect(named(diff)).toEqual(['large.csv', 'new.txt'])
+  expect(diff).toContain('too long to show')
+})
+
+it('shows what was added for a first commit, and a file whose name git takes for what it is told', async () => {
+  const begun = path.join(top, 'begun')
+  await mkdir(begun)
+  git(begun, 'init', '-q')
+  await writeFile(path.join(begun, 'price.txt'), 'one\n')
+  git(begun, 'add', '.')
+  await writeFile(path.join(begun, '-'), 'two\n')
+  const diff = await folderDiff(begun)
+  expect([diff.includes('\n+one\n'), diff.includes('\n+two\n')]).toEqual([true, true])
+})
+
 it('takes a file that the repository encrypts for changed only where it is', async () => {
   const files = { 'key.env': 'one\n', 'code.env': 'one\n' }
   await writeFile(path.join(shop, '.gitattributes'), '*.env filter=crypt\n')

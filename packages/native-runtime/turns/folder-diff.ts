@@ -22,6 +22,8 @@ const PLAIN = [
   '--no-ext-diff',
   '--no-textconv',
   '--no-color',
+  // Also where the folder is a part of a larger repository.
+  '--relative',
   '--ignore-submodules=dirty',
   '--submodule=short',
 ]
@@ -58,17 +60,17 @@ async function changesIn(repository: Repository): Promise<string[]> {
 
 async function changedFiles(repository: Repository) {
   const { root, inside } = repository
-  // Without a first commit there is nothing to compare with but the index.
-  const base = await git(root, ['rev-parse', '--verify', '--quiet', 'HEAD']).then(
-    () => ['HEAD'],
-    () => [],
+  // Before the first commit there was nothing, and all is new that was added for it.
+  const commit = await git(root, ['rev-parse', '--verify', '--quiet', 'HEAD']).catch(() =>
+    git(root, ['hash-object', '-t', 'tree', '/dev/null']),
   )
-  const named = await compare(repository, '--name-only', '-z', ...base, '--', '.').catch(() => '')
+  const base = commit.trim()
+  const named = await compare(repository, '--name-only', '-z', base, '--', '.').catch(() => '')
   const names = named.split('\0').filter(Boolean)
   const areLarge = await Promise.all(names.map(name => isLarge(path.join(root, name))))
   const large = names.filter((_, index) => areLarge[index])
-  const without = large.map(name => `:(exclude,top,literal)${name}`)
-  const diff = await compare(repository, ...base, '--', '.', ...without).catch(answered)
+  const without = large.map(name => `:(exclude,literal)${name}`)
+  const diff = await compare(repository, base, '--', '.', ...without).catch(answered)
   // It ends where git has answered as much as it may.
   const shown = diff.match(/^diff --git /gm)?.length ?? 0
   const others = [...large, ...names.filter((_, index) => !areLarge[index]).slice(shown)]
@@ -85,8 +87,8 @@ async function newFiles(repository: Repository) {
   const diffs: string[] = []
   for (let at = 0; at < Math.min(names.length, NEW_FILES); at += AT_ONCE) {
     const some = names.slice(at, Math.min(at + AT_ONCE, NEW_FILES)).map(name =>
-      // Git ends with 1 when two files differ, which these always do.
-      compare(repository, '--no-index', '--', '/dev/null', path.join('.', name)).catch(
+      // Git ends with 1 when two files differ, which these always do. "-" would be what we tell it, and it would wait.
+      compare(repository, '--no-index', '--', '/dev/null', name === '-' ? './-' : name).catch(
         error => answered(error) || named(name),
       ),
     )

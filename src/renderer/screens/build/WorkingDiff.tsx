@@ -31,11 +31,11 @@ export const WorkingDiff = memo(function WorkingDiff({ diff }: { diff: string })
       </h2>
       {isOpen && (
         <div className={styles.parts}>
-          {parts.map((part, index) =>
+          {parts.map(part =>
             part.name === null ? (
-              <Lines key={index} part={part} />
+              <Lines key="" part={part} />
             ) : (
-              <File key={`${part.name} ${index}`} part={part} startsOpen={isShort || files === 1} />
+              <File key={part.name} part={part} startsOpen={isShort || files === 1} />
             ),
           )}
         </div>

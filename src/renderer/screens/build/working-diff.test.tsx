@@ -20,8 +20,9 @@ test('a long one waits for a press, so that it hides no reply', async () => {
   expect(screen.getByText('+line 1')).toBeVisible()
 })
 
+const file = (name: string) => HEAD.map(line => line.replaceAll('a.md', name)).concat('+mine', '-yours')
+
 test('many files stand one below the other, each with its own lines', async () => {
-  const file = (name: string) => HEAD.map(line => line.replaceAll('a.md', name)).concat('+mine', '-yours')
   const lines = [
     ...file('one.ts'),
     ...file('two.ts'),
@@ -38,6 +39,16 @@ test('many files stand one below the other, each with its own lines', async () =
   expect(screen.getAllByText('+mine')).toHaveLength(1)
   await userEvent.click(screen.getByRole('button', { name: 'More new files 2' }))
   expect(screen.getByText('?? y.png')).toBeVisible()
+})
+
+test('a file stays open while the agent changes others above it', async () => {
+  const kept = [...file('link.ts'), ...file('link.ts'), ...file('two.ts'), ...file('three.ts')]
+  const { rerender } = render(<WorkingDiff diff={kept.join('\n')} />)
+  await userEvent.click(screen.getByRole('button', { name: /3 files/ }))
+  await userEvent.click(screen.getByRole('button', { name: 'two.ts +1 −1' }))
+  rerender(<WorkingDiff diff={[...file('a.ts'), ...kept].join('\n')} />)
+  expect(screen.getByRole('button', { name: 'two.ts +1 −1', expanded: true })).toBeVisible()
+  expect(screen.getAllByText('+mine')).toHaveLength(1)
 })
 
 test('says of a file that was too long to show whole that there is more', async () => {

@@ -33,27 +33,29 @@ const nameOf = (head: string) =>
 export function diffParts(diff: string): DiffPart[] {
   const texts = diff.trimEnd().split('\n')
   const looks = diffLooks(texts)
-  const parts: DiffPart[] = []
-  const begin = (name: string | null) => {
-    const part: DiffPart = { name, lines: [], files: 0, added: 0, removed: 0, isCut: false }
-    parts.push(part)
+  const parts = new Map<string | null, DiffPart>()
+  /** Git tells of a file that became a link twice, and of new files in each repository of the folder. */
+  const partOf = (name: string | null) => {
+    const part = parts.get(name) ?? { name, lines: [], files: 0, added: 0, removed: 0, isCut: false }
+    parts.set(name, part)
     return part
   }
   let part: DiffPart | undefined
   texts.forEach((text, index) => {
     const look = looks[index]!
     const isNamed = text.startsWith('?? ')
-    if (look === 'file') part = begin(nameOf(text))
-    else if (isNamed && part?.name !== NAMED) part = begin(NAMED)
+    if (look === 'file') part = partOf(nameOf(text))
+    else if (isNamed) part = partOf(NAMED)
     // No line of git's begins like this.
-    else if (!part || text.startsWith('… ')) part = begin(null)
+    else if (!part || text.startsWith('… ')) part = partOf(null)
     part.lines.push({ text, look })
-    if (look === 'file' || isNamed) part.files++
+    if (isNamed) part.files++
+    else if (look === 'file') part.files = 1
     if (look === 'added') part.added++
     if (look === 'removed') part.removed++
     if (text.startsWith('\\ The rest')) part.isCut = true
   })
-  return parts
+  return [...parts.values()]
 }
 
 const NAMED = 'More new files'
