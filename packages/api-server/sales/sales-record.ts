@@ -103,7 +103,10 @@ export function readableDocument(row: Pick<SalesRow, 'document'>) {
   return {
     ...rest,
     evidence: latest(evidence, one => one),
-    activities: latest(activities, one => ({ ...one, text: shortened(one.text, 10_000) })),
+    activities: latest(activities, ({ proposed: _, ...one }) => ({
+      ...one,
+      text: shortened(one.text, 10_000),
+    })),
   }
 }
 

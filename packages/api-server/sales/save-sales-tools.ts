@@ -10,13 +10,13 @@ import {
   type SalesLead,
   salesAudience,
   salesLead,
+  saysSame,
 } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { todayOf } from '../account/clock.ts'
 import { hasFounderSpoken } from '../conversations/conversation.ts'
 import { agentTool, type ToolUse } from '../host-tools/agent-tool.ts'
 import { checked, notFound, Refusal } from '../refusal.ts'
-import { actionHash } from '../store/canonical-json.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Touch } from '../store/store.ts'
 import { documentOf, findSalesRow, type SalesKind, writeSalesRecord } from './sales-record.ts'
@@ -72,11 +72,11 @@ const joined = (held: SalesLead['handles'] = [], added: z.infer<typeof handles>)
 const given = (fields: object) =>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined))
 
-const wordsOf = ({ subject = '', text }: { subject?: string; text: string }) => ({ subject, text })
-
 /** They wrote this draft, or changed what an agent had proposed. */
 const isFounders = (one: SalesActivity) =>
-  one.kind === 'draft' && one.text.trim() !== '' && one.proposed !== actionHash(wordsOf(one))
+  one.kind === 'draft' &&
+  one.text.trim() !== '' &&
+  !(one.proposed && saysSame(one, one.proposed as SalesActivity))
 
 export const saveLeadTool = agentTool({
   name: 'save_lead',
@@ -142,7 +142,7 @@ export const saveLeadTool = agentTool({
           // Whoever asked for another one may still want their own words.
           ...(before ? [written('note', { text: `Your draft before this one:\n${before.text}` })] : []),
           ...(note ? [written('note', { text: note })] : []),
-          ...(draft ? [{ ...written('draft', draft), proposed: actionHash(wordsOf(draft)) }] : []),
+          ...(draft ? [{ ...written('draft', draft), proposed: draft }] : []),
         ],
       }
     })

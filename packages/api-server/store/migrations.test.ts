@@ -114,6 +114,7 @@ it('never edits a step that founders’ folders have taken', () => {
     '38dde7c180c55f6e',
     '15fcd60a2e1c60c3',
     '3483efa9bdfbba26',
+    '4dd46c6814465851',
   ])
 })
 
@@ -538,5 +539,37 @@ it('remembers which accounts were switched off', () => {
   )
   const store = new Store(folder, () => new Date())
   expect(store.all('SELECT switched_off FROM publishing')).toEqual([{ switched_off: '["li","ig"]' }])
+  store.close()
+})
+
+it('takes a letter to a lead for an agent’s that came while one was at work, and others for the founder’s', () => {
+  const draft = (id: string, at: string) => {
+    const activities = [
+      { kind: 'note', text: 'Met.', at: '2026-12-20T08:00:00Z' },
+      { kind: 'draft', text: 'Hi', at },
+    ]
+    return `INSERT INTO sales_records (id, workspace_id, kind, document, created_at, updated_at)
+      VALUES ('${id}', 'w', 'lead', '${JSON.stringify({ activities })}', '', '');`
+  }
+  const run = (id: string, from: string, to: string | null) =>
+    `INSERT INTO runs (id, workspace_id, conversation_id, engine, model, status, created_at, finished_at)
+      VALUES ('${id}', 'w', 'i', 'claude', 'x', 'Completed', '${from}', ${to && `'${to}'`});`
+  writtenBy(
+    MIGRATIONS.findIndex(step => step.includes('what the founder wrote to a lead')),
+    `INSERT INTO accounts (id, email, created_at) VALUES ('a', 'ada@example.com', '');
+     INSERT INTO workspaces (id, owner_id, slug, name, created_at) VALUES ('w', 'a', 'harbour', 'Harbour', '');
+     INSERT INTO conversations (id, workspace_id, kind, objective, engine, model, created_at, updated_at)
+       VALUES ('i', 'w', 'automation', 'x', 'claude', 'x', '', '');
+     ${run('daily', '2026-12-20T08:00:00Z', '2026-12-20T08:10:00Z')} ${run('now', '2026-12-21T08:00:00Z', null)}
+     ${draft('agents', '2026-12-20T08:05:00Z')} ${draft('founders', '2026-12-20T09:00:00Z')}
+     ${draft('latest', '2026-12-21T08:05:00Z')}`,
+  )
+  const store = new Store(folder, () => new Date())
+  const proposed = `SELECT id, document ->> '$.activities[1].proposed.text' AS proposed FROM sales_records ORDER BY id`
+  expect(store.all(proposed)).toEqual([
+    { id: 'agents', proposed: 'Hi' },
+    { id: 'founders', proposed: null },
+    { id: 'latest', proposed: 'Hi' },
+  ])
   store.close()
 })

@@ -1061,4 +1061,14 @@ export const MIGRATIONS = [
   -- The founder may be done in the inbox with what a customer said there, while the case that was made of it goes on.
   ALTER TABLE cases ADD COLUMN done_at TEXT;
   `,
+  `
+  -- Agents leave alone what the founder wrote to a lead. Nobody noted whose the present drafts are: those that came while an
+  -- agent was at work are taken for an agent's.
+  UPDATE sales_records SET document = json_set(lead.document, draft.fullkey || '.proposed',
+      json_object('subject', ifnull(draft.value ->> '$.subject', ''), 'text', draft.value ->> '$.text'))
+    FROM sales_records lead, json_each(lead.document, '$.activities') draft
+    WHERE lead.id = sales_records.id AND lead.kind = 'lead' AND draft.value ->> '$.kind' = 'draft'
+      AND EXISTS (SELECT 1 FROM runs WHERE workspace_id = lead.workspace_id AND created_at <= draft.value ->> '$.at'
+        AND ifnull(finished_at, draft.value ->> '$.at') >= draft.value ->> '$.at');
+  `,
 ]
