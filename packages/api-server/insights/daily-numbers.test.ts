@@ -1,13 +1,18 @@
 import { expect, it } from 'vitest'
 import { METRICS } from '../integrations/tool-server/metric-tools.ts'
-import { founderAtWork } from '../testing/founder-at-work.ts'
+import { calls } from '../sample/sample-agent.ts'
+import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
 import { startToolServer } from '../testing/tool-server.ts'
 import { measureUnasked } from './keep-measured.ts'
 
 const HOUR_MS = 3_600_000
 
 /** A company with so many metrics, whose server may lack an answer. */
-async function companyWith(count: number, answers: (metricIds: string[]) => boolean) {
+async function companyWith(
+  count: number,
+  answers: (metricIds: string[]) => boolean,
+  before = async (_: FounderAtWork) => {},
+) {
   const world = { now: Date.parse('2026-03-09T00:05:00Z'), asked: 0 }
   const metrics = Array.from({ length: count }, (_, nth) => ({
     id: `m${nth}`,
@@ -25,6 +30,7 @@ async function companyWith(count: number, answers: (metricIds: string[]) => bool
     },
   })
   const at = await founderAtWork({ now: () => new Date(world.now) })
+  await before(at)
   const { url, token } = desk
   await at.founder.saveCompanyMcpConnection({ workspaceId: at.workspace.id, url, token })
   return {
@@ -74,6 +80,30 @@ it('keeps yesterday’s numbers while the source is away, asks it little, and go
     isAway = false
     await look()
     expect(await home()).toEqual(Array.from({ length: 200 }, () => 10))
+  } finally {
+    await company.close()
+  }
+})
+
+it('leaves what agents put on record at its place at home when a tool server with more numbers comes', async () => {
+  const metric = {
+    label: 'Cash',
+    description: '',
+    format: 'count',
+    aggregation: 'snapshot',
+    goodDirection: 'up',
+  }
+  const reading = { metric, value: 500, observedAt: '2026-03-08T12:00:00Z', source: 'Bank' }
+  const company = await companyWith(
+    40,
+    () => true,
+    async ({ founder, agent, workspaceSlug }) => {
+      const { sessionId } = await founder.startMission({ workspaceSlug, objective: 'Count' })
+      await agent.reports(sessionId, calls('record_reading', reading))
+    },
+  )
+  try {
+    await expect.poll(company.home).toEqual([500, ...Array.from({ length: 40 }, () => 9)])
   } finally {
     await company.close()
   }

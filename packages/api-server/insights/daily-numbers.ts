@@ -123,6 +123,7 @@ type Told = Pick<InsightSnapshot, 'source' | 'definitions'> & {
 
 /** A metric that has no number now keeps the one that it had, which says of when it is. */
 function keepNumbers(store: Store, workspaceId: string, { source, period, definitions, result }: Told) {
+  const at = store.now().toISOString()
   for (const definition of definitions) {
     const { value, status, asOf } = result?.readings.find(one => one.metricId === definition.id) ?? {}
     const latest = {
@@ -133,13 +134,14 @@ function keepNumbers(store: Store, workspaceId: string, { source, period, defini
       reading: { value, status, asOf },
     }
     store.run(
-      `INSERT INTO daily_numbers (workspace_id, metric_id, asked_as, asked_at, answered, latest)
-       VALUES (?, ?, ?, ?, ?, ?) ON CONFLICT DO UPDATE SET asked_as = excluded.asked_as, asked_at = excluded.asked_at,
+      `INSERT INTO daily_numbers (workspace_id, metric_id, since, asked_as, asked_at, answered, latest)
+       VALUES (?, ?, ?, ?, ?, ?, ?) ON CONFLICT DO UPDATE SET asked_as = excluded.asked_as, asked_at = excluded.asked_at,
          answered = excluded.answered, latest = ifnull(excluded.latest, latest)`,
       workspaceId,
       definition.id,
+      at,
       askedAs(source.system, definition),
-      store.now().toISOString(),
+      at,
       status ?? (result ? 'unavailable' : 'failed'),
       typeof value === 'number' ? JSON.stringify(latest) : null,
     )

@@ -21,12 +21,24 @@ export const pinnedMetrics = (store: Store, workspaceId: string): string[] =>
     )
     .map(row => row.id)
 
-/** One for each metric: those on the home screen first. */
+/**
+ * One for each metric, the pinned ones first. The home screen has room for a few: what the tool server offers since agents
+ * put numbers on record pushes none of those away, which the founder is used to see there.
+ */
 export function latestReadings(store: Store, workspaceId: string): LatestReading[] {
   const pinned = pinnedMetrics(store, workspaceId)
-  const isPinned = ({ metricId }: LatestReading) => pinned.includes(metricId)
+  const later = store
+    .all<{ id: string }>(
+      `SELECT metric_id AS id FROM daily_numbers
+       WHERE workspace_id = ? AND since >= (SELECT min(created_at) FROM metrics WHERE workspace_id = ?)`,
+      workspaceId,
+      workspaceId,
+    )
+    .map(row => row.id)
+  const placeOf = ({ metricId }: LatestReading) =>
+    pinned.includes(metricId) ? 0 : later.includes(metricId) ? 2 : 1
   const all = [...connected(store, workspaceId), ...recorded(store, workspaceId)]
-  return [...all.filter(isPinned), ...all.filter(reading => !isPinned(reading))]
+  return all.sort((one, other) => placeOf(one) - placeOf(other))
 }
 
 const earlier = (one: string, other: string) =>

@@ -115,6 +115,7 @@ it('never edits a step that founders’ folders have taken', () => {
     '15fcd60a2e1c60c3',
     '3483efa9bdfbba26',
     '4dd46c6814465851',
+    'ad5f49e8feb7d480',
   ])
 })
 

@@ -1071,4 +1071,8 @@ export const MIGRATIONS = [
       AND EXISTS (SELECT 1 FROM runs WHERE workspace_id = lead.workspace_id AND created_at <= draft.value ->> '$.at'
         AND ifnull(finished_at, draft.value ->> '$.at') >= draft.value ->> '$.at');
   `,
+  `
+  -- Since when a metric of the tool server is read every day; earlier ones stood at home before that.
+  ALTER TABLE daily_numbers ADD COLUMN since TEXT NOT NULL DEFAULT '';
+  `,
 ]
