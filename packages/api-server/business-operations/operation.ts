@@ -1,5 +1,6 @@
 import type { OperationDefinition, OperationPreparation } from '@quorvane/operating-contracts'
 import { connectionsOf } from '../integrations/connection.ts'
+import { doubted } from '../integrations/notice.ts'
 import { lastCheck } from '../integrations/tool-server/company-server.ts'
 import { notFound, Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
@@ -70,7 +71,10 @@ function whyUnavailable(store: Store, row: OperationRow): string | null {
 
 export function requireAvailable(store: Store, row: OperationRow) {
   const why = whyUnavailable(store, row)
-  if (why) throw new Refusal('PRECONDITION_FAILED', why)
+  if (!why) return
+  // The server may just be back.
+  doubted.add(row.connection_id)
+  throw new Refusal('PRECONDITION_FAILED', why)
 }
 
 /** Whether what was reviewed may still happen; otherwise the founder must see a new review. */

@@ -54,13 +54,13 @@ export const supportSourcesOf = (store: Store, workspaceId: string): KnownSource
 const sourceOf = (store: Store, row: CaseRow) =>
   supportSourcesOf(store, row.workspace_id).find(({ address }) => address === row.source)
 
-/** Since when a case's source can't be reached; null while it can. */
+/** Since when a case's source lets nobody in. One that was only out of reach may be back: whoever asks it hears. */
 export function unavailableSince(store: Store, row: CaseRow): string | null {
   if (row.source === INBOX) return null
   const source = sourceOf(store, row)
   if (!source) return row.synced_at ?? row.updated_at
   const check = checkOf(source.connection)
-  return check.error ? check.at : null
+  return check.refused ? check.at : null
 }
 
 /** The source that a case came from, as long as it is connected. */

@@ -236,13 +236,16 @@ it('sends nothing when the customer wrote again, and says why Gmail refused', as
 it('tries a password that Gmail refused no more before the founder checks it', async () => {
   await use()
   comes('1', 'ann@example.com', 'Is a berth free?')
-  made.mailbox.faults.push({
-    on: /^LOGIN/,
-    says: () => ['TAG NO [AUTHENTICATIONFAILED] Invalid credentials'],
-  })
-  for (const _ of [1, 2]) await expect(sync()).rejects.toThrow('Connect the mailbox again')
-  await checkConnections(made.at.services)
+  const { faults } = made.mailbox
+  faults.push(
+    ...Array(9).fill({ on: /^LOGIN/, says: () => ['TAG NO [AUTHENTICATIONFAILED] Invalid credentials'] }),
+  )
   await expect(sync()).rejects.toThrow('Connect the mailbox again')
+  await checkConnections(made.at.services)
+  const { length } = faults
+  await expect(sync()).rejects.toThrow('Connect the mailbox again')
+  expect(faults).toHaveLength(length)
+  faults.length = 0
   expect((await made.at.founder.getCxConnection({ ...own, source: 'gmail' }))?.sync.lastError).toContain(
     'refused',
   )

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { statusOf } from '../integrations/connection.ts'
+import { checkOf } from '../integrations/connection.ts'
 import { mailboxOf } from '../integrations/gmail-connection.ts'
 import { notFound, Refusal } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
@@ -28,7 +28,7 @@ export const getCxConnection = inWorkspace
     const email = source.kind === 'gmail' ? mailboxOf(connection) : null
     return {
       id: connection.id,
-      status: statusOf(connection),
+      status: checkOf(connection).refused ? 'Failed' : 'Active',
       importedCases: imported,
       ...(email && { mailbox: email, sender: { email } }),
       sync: {

@@ -14,16 +14,18 @@ import { comparedPeriod, type MetricQuestion } from './metric-question.ts'
 export interface ConnectedMetrics extends MetricTool {
   connection: ConnectionRow
   label: string
-  /** Why the server can't be asked now. */
-  error: string | null
+  /** It can't be asked before the founder gives it another token. */
+  isRefused: boolean
 }
 
 /** As the server offered them when it was last looked at. */
 export function connectedMetrics(store: Store, workspaceId: string): ConnectedMetrics | null {
   const [connection] = connectionsOf(store, workspaceId, 'company-mcp')
   if (!connection) return null
-  const { metrics, server, error } = lastCheck(connection)
-  return metrics ? { ...metrics, connection, label: server || 'Company tool server', error } : null
+  const { metrics, server, refused = false } = lastCheck(connection)
+  return metrics
+    ? { ...metrics, connection, label: server || 'Company tool server', isRefused: refused }
+    : null
 }
 
 export async function readConnected(

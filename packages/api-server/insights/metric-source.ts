@@ -24,7 +24,7 @@ export function metricSource(store: Store, workspaceId: string): MetricSource | 
   return {
     label: connected?.label ?? 'Recorded by your agents',
     system: connected?.connection.revision ?? null,
-    status: connected?.error && !recorded.length ? 'Failed' : 'Active',
+    status: connected?.isRefused && !recorded.length ? 'Failed' : 'Active',
     metrics: [...(connected?.metrics ?? []), ...recorded],
   }
 }

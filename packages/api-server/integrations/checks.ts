@@ -27,16 +27,24 @@ export function saveCheck({ store }: Means, row: ConnectionRow, check: Check) {
   })
 }
 
-export const faultOf = (cause: Refusal): Pick<Check, 'error' | 'refused'> => ({
-  error: cause.message,
-  refused: cause instanceof KeyRefused || undefined,
-})
+/** In whatever order a tool server lists what it offers. */
+export const isAlike = (one: Check, other: Check) => essence(one) === essence(other)
+
+const essence = (check: Check) =>
+  JSON.stringify({ ...check, at: '' }, (_, value) =>
+    Array.isArray(value) ? value.map(part => JSON.stringify(part)).sort() : value,
+  )
 
 /** Tells also that it failed; what was known before stays known. */
 export const lookAgain = (services: Means, row: ConnectionRow, look: Look): Promise<Check> =>
   look(services, row).catch(cause => {
     if (!(cause instanceof Refusal)) throw cause
-    return { ...checkOf(row), at: services.store.now().toISOString(), ...faultOf(cause) }
+    return {
+      ...checkOf(row),
+      at: services.store.now().toISOString(),
+      error: cause.message,
+      refused: cause instanceof KeyRefused || undefined,
+    }
   })
 
 export const checkAgain = async (services: Means, row: ConnectionRow, look: Look) =>

@@ -7,7 +7,6 @@ import { KeyRefused, Refusal } from '../refusal.ts'
 import { sha256 } from '../store/canonical-json.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspaceById } from '../trpc.ts'
-import { faultOf, saveCheck } from './checks.ts'
 import {
   type ConnectionRow,
   checkOf,
@@ -116,23 +115,15 @@ export interface Letter {
 
 export const newMessageId = (from: string) => `<${randomUUID()}@${from.split('@').at(-1)}>`
 
-const withdrawn = () =>
+export const passwordWithdrawn = () =>
   new KeyRefused('PRECONDITION_FAILED', 'Gmail refused the app password. Connect the mailbox again.')
 
-/** The mailbox no longer takes this password: it isn't tried again. */
-export function passwordWithdrawn(services: Means, row: ConnectionRow): Refusal {
-  const refusal = withdrawn()
-  saveCheck(services, row, { at: services.store.now().toISOString(), ...faultOf(refusal) })
-  return refusal
-}
-
-interface MailboxAccess {
+export interface MailboxAccess {
   user: string
   pass: string
 }
 
-export const accessOf = (services: Means, row: ConnectionRow): MailboxAccess & { row: ConnectionRow } => ({
-  row,
+export const accessOf = (services: Means, row: ConnectionRow): MailboxAccess => ({
   user: mailboxOf(row),
   pass: secretOf(services, row)!,
 })
@@ -142,8 +133,8 @@ export function mailboxAccess(services: Means, workspaceId: string) {
   const [row] = connectionsOf(services.store, workspaceId, KIND)
   if (!row)
     throw new Refusal('PRECONDITION_FAILED', 'Gmail is not connected. Connect it in the settings first.')
-  if (checkOf(row).refused) throw withdrawn()
-  return accessOf(services, row)
+  if (checkOf(row).refused) throw passwordWithdrawn()
+  return { row, ...accessOf(services, row) }
 }
 
 /** Signs in to the mailbox first, so that what fails until then surely sent nothing. */

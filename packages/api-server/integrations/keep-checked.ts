@@ -3,7 +3,7 @@
 import { lookOften } from '../look-often.ts'
 import type { Means } from '../means.ts'
 import { checkGmail } from './check-gmail.ts'
-import { type Look, lookAgain, saveCheck } from './checks.ts'
+import { isAlike, type Look, lookAgain, saveCheck } from './checks.ts'
 import { checkToolServer } from './company-tool-server.ts'
 import { type ConnectionRow, checkOf } from './connection.ts'
 import { checkFal } from './fal-connection.ts'
@@ -16,9 +16,8 @@ import { checkZernio } from './zernio-connection.ts'
 
 interface Care {
   look: Look
+  /** Also where the key is refused: too many tries lock an account. */
   everyHours: number
-  /** Too many tries with a refused password lock the account: the next one is the founder's. */
-  locks?: true
 }
 
 const CARE: Record<ConnectionRow['kind'], Care> = {
@@ -26,8 +25,8 @@ const CARE: Record<ConnectionRow['kind'], Care> = {
   'company-mcp': { look: checkToolServer, everyHours: 1 },
   // Networks sign accounts out without a word.
   zernio: { look: checkZernio, everyHours: 1 },
-  gmail: { look: checkGmail, everyHours: 24, locks: true },
-  postgres: { look: checkDatabase, everyHours: 24, locks: true },
+  gmail: { look: checkGmail, everyHours: 24 },
+  postgres: { look: checkDatabase, everyHours: 24 },
   linear: { look: checkLinear, everyHours: 24 },
   fal: { look: checkFal, everyHours: 24 },
   posthog: { look: checkPosthog, everyHours: 24 },
@@ -59,7 +58,7 @@ export async function checkConnections(services: Means, isStopped = () => false)
       continue
     }
     failing.delete(row.id)
-    const isNews = essence(check) !== essence(checkOf(row))
+    const isNews = !isAlike(check, checkOf(row))
     // A tool server that is being updated may list but a part of its tools.
     if (isNews) doubted.add(row.id)
     else doubted.delete(row.id)
@@ -67,20 +66,16 @@ export async function checkConnections(services: Means, isStopped = () => false)
   }
 }
 
-const essence = (check: Check) => JSON.stringify({ ...check, at: '' })
-
 /** By connection; who restarts the server wants to know at once whether it still fails. */
 const failing = new Map<string, { since: number; last: number }>()
 
 function nextLook({ id, kind, ...row }: ConnectionRow): number {
   const { at, error, refused } = checkOf(row)
   const since = Date.parse(at)
-  const { everyHours, locks } = CARE[kind]
-  if (!error) return since + everyHours * HOUR_MS
-  if (refused && locks) return Number.POSITIVE_INFINITY
   const last = failing.get(id)?.last ?? since
+  if (!error || refused) return last + CARE[kind].everyHours * HOUR_MS
   // The longer a system is away, the longer it may stay unnoticed that it is back.
-  return last + (refused ? HOUR_MS : Math.min(5 * MINUTE_MS, (last - since) / 20))
+  return last + Math.min(5 * MINUTE_MS, (last - since) / 20)
 }
 
 function keepFailure(services: Means, row: ConnectionRow, check: Check) {
@@ -91,8 +86,11 @@ function keepFailure(services: Means, row: ConnectionRow, check: Check) {
   // One that goes on is no news, and lasts since it began.
   const since = known.error ? Date.parse(known.at) : began
   failing.set(row.id, { since, last: now })
-  if (!known.error && !check.refused && now - since < LASTS_MS) return void doubted.add(row.id)
+  // Services refuse a good key for once: it counts when a use or the look before found the same.
+  const isSure = check.refused ? doubted.has(row.id) : now - since >= LASTS_MS
+  if (!known.error && !isSure) return void doubted.add(row.id)
   doubted.delete(row.id)
-  if (check.error !== known.error || check.refused !== known.refused)
+  // Who can't be reached says nothing of the key that it refused.
+  if (check.error !== known.error && !known.refused)
     saveCheck(services, row, { ...check, at: new Date(since).toISOString() })
 }

@@ -5,6 +5,7 @@ import { companySituation } from '../automations/situation/company-situation.ts'
 import { importNews } from '../cases/keep-cases-current.ts'
 import type { ConversationRow } from '../conversations/conversation.ts'
 import { startCompanyDatabase } from '../testing/company-database.ts'
+import { CREDIT_MARINA } from '../testing/company-tool-server.ts'
 import { startFal } from '../testing/fal-stand-in.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
 import { startLinear } from '../testing/linear-stand-in.ts'
@@ -12,9 +13,11 @@ import { startMailbox } from '../testing/mailbox/stand-in.ts'
 import type { Fault } from '../testing/outside-service.ts'
 import { startPosthog } from '../testing/posthog-stand-in.ts'
 import { startSupportDesk } from '../testing/support-tool-server.ts'
+import { startToolServer } from '../testing/tool-server.ts'
 import { startZernio } from '../testing/zernio/stand-in.ts'
 import { FAL } from './fal/ask-fal.ts'
 import { checkConnections } from './keep-checked.ts'
+import { CONTRACT } from './tool-server/catalog.ts'
 
 const MINUTE = 60_000
 const HOUR = 60 * MINUTE
@@ -100,6 +103,7 @@ afterAll(async () => {
 })
 
 beforeEach(async () => {
+  services.mailbox.empty()
   at.services.store.write(() => at.services.store.run('DELETE FROM connections'))
   const { id, slug } = await at.founder.createWorkspace({ name: 'Harbour', timezone: 'UTC' })
   own = { workspaceSlug: slug }
@@ -190,10 +194,14 @@ const refuses: Record<Exclude<Kind, 'postgres'>, () => () => void> = {
   zernio: () => always(services.zernio.faults, 401),
   'company-mcp': () => always(services.desk.faults, 401),
   gmail: () => {
-    const says = () => ['TAG NO [AUTHENTICATIONFAILED] Invalid credentials']
-    services.mailbox.faults.push({ on: /^LOGIN/, says })
-    return () => {}
+    const { faults } = services.mailbox
+    faults.push(...Array(9).fill(WRONG_PASSWORD))
+    return () => void faults.splice(0)
   },
+}
+const WRONG_PASSWORD = {
+  on: /^LOGIN/,
+  says: () => ['TAG NO [AUTHENTICATIONFAILED] Invalid credentials'],
 }
 function otherKey(state: { key: string }) {
   const { key } = state
@@ -206,11 +214,12 @@ function always(faults: Fault[], does: number) {
 }
 
 it.each(Object.keys(refuses) as (keyof typeof refuses)[])(
-  'tells at once that %s withdrew its key, on Home, in the bell and to who writes the brief',
+  'tells within a minute that %s withdrew its key, on Home, in the bell and to who writes the brief',
   async kind => {
     await connectTo[kind]()
     const accept = refuses[kind]()
     await pass(DAY, DAY)
+    await pass(MINUTE)
     expect(await troubles()).toEqual([expect.stringContaining('no longer lets Quorvane in')])
     expect(await bell()).toBe(1)
     const conversation = { workspace_id: place.workspaceId } as ConversationRow
@@ -222,6 +231,67 @@ it.each(Object.keys(refuses) as (keyof typeof refuses)[])(
     expect([await troubles(), await bell()]).toEqual([[], 0])
   },
 )
+
+it('takes no key for withdrawn that is refused for once', async () => {
+  await connectTo.gmail()
+  await connectTo.zernio()
+  services.mailbox.faults.push(WRONG_PASSWORD)
+  services.zernio.faults.push({ on: 'GET', does: 401, times: 1 })
+  await pass(DAY, DAY)
+  await pass(3 * MINUTE)
+  expect([await troubles(), await bell()]).toEqual([[], 0])
+  services.mailbox.write({ from: 'ann@example.com', text: 'Is a berth free?' })
+  await pass(MINUTE)
+  expect((await at.founder.listCases({ ...own, filter: 'open' })).items).toHaveLength(1)
+})
+
+it('tells once of a withdrawn password, also where the network goes and comes', async () => {
+  await connectTo.gmail()
+  const accept = refuses.gmail()
+  await pass(3 * MINUTE)
+  services.ways.gmail.shut()
+  await pass(2 * DAY, DAY)
+  services.ways.gmail.isShut = false
+  await pass(DAY, HOUR)
+  expect([await troubles(), await bell()]).toEqual([['Gmail no longer lets Quorvane in'], 1])
+  accept()
+  await pass(DAY, HOUR)
+  expect([await troubles(), await bell()]).toEqual([[], 0])
+})
+
+it('holds nobody back from what was only away', async () => {
+  await connectTo.gmail()
+  services.mailbox.write({ from: 'ann@example.com', text: 'Is a berth free?' })
+  await pass(2 * MINUTE)
+  const { id: caseId } = (await at.founder.listCases({ ...own, filter: 'open' })).items[0]!
+  services.ways.gmail.shut()
+  await pass(HOUR, 5 * MINUTE)
+  expect(await troubles()).toHaveLength(1)
+  services.ways.gmail.isShut = false
+  expect(await at.founder.getCase({ caseId })).toMatchObject({ source: { unavailableAt: null } })
+  expect(await at.founder.getCaseCapabilities({ ...own, caseId })).toMatchObject({ available: true })
+  expect(await at.founder.getCxConnection(own)).toMatchObject({ status: 'Active' })
+  expect((await at.founder.listSalesRecords(own)).emailCapability).toMatchObject({ sendAvailable: true })
+})
+
+it('looks at a healthy tool server but once an hour, in whatever order it lists its tools', async () => {
+  const inputSchema = { type: 'object' as const }
+  const tools = [CREDIT_MARINA, { ...CREDIT_MARINA, key: 'fine_marina' }].map(contract => ({
+    name: contract.key,
+    inputSchema,
+    _meta: { [CONTRACT]: contract },
+  }))
+  let looks = 0
+  const server = await startToolServer({
+    tools: () => (looks++ % 2 ? tools : [...tools].reverse()),
+    answer: async () => ({}),
+  })
+  await at.founder.saveCompanyMcpConnection({ ...place, url: server.url, token: server.token })
+  looks = 0
+  await pass(3 * HOUR)
+  expect(looks).toBe(3)
+  await server.close()
+})
 
 it('hears within a minute from who uses a connection that its key is refused, or works again', async () => {
   await connectTo.zernio()

@@ -29,7 +29,7 @@ import { scoutPrompt } from './scout-prompt.ts'
 
 function mailboxOf(store: Store, workspaceId: string): SalesEmailCapability {
   const [mailbox] = gmailConnections(store, workspaceId)
-  const isReady = mailbox?.state === 'ready'
+  const isReady = mailbox !== undefined && !mailbox.metadata.lastCheck.refused
   return {
     sendAvailable: isReady,
     // Leads answer on their networks too.

@@ -2,7 +2,7 @@
 import { ImapFlow } from 'imapflow'
 import type { Means } from '../../means.ts'
 import { Refusal } from '../../refusal.ts'
-import { type accessOf, mailboxAccess, passwordWithdrawn } from '../gmail-connection.ts'
+import { type MailboxAccess, mailboxAccess, passwordWithdrawn } from '../gmail-connection.ts'
 import { noticeFor, noticing } from '../notice.ts'
 
 export interface Mailbox {
@@ -24,7 +24,7 @@ export const withMailbox = async <Result>(
 
 export async function openInbox<Result>(
   services: Means,
-  { row, user, pass }: ReturnType<typeof accessOf>,
+  { user, pass }: MailboxAccess,
   work: (mailbox: Mailbox) => Promise<Result>,
 ): Promise<Result> {
   const { hostname, port, protocol } = new URL(services.gmail.inbox)
@@ -42,7 +42,7 @@ export async function openInbox<Result>(
   client.on('error', () => {})
   const read: Mailbox['read'] = look =>
     look(client).catch(cause => {
-      if (isRefused(cause)) throw passwordWithdrawn(services, row)
+      if (isRefused(cause)) throw passwordWithdrawn()
       throw new Refusal('CONFLICT', 'Gmail could not be read. Try again in a while.')
     })
   try {

@@ -1,6 +1,6 @@
 // What is known of the company's tool server, and what it offers at this moment.
 import type { Means } from '../../means.ts'
-import { saveCheck } from '../checks.ts'
+import { isAlike, saveCheck } from '../checks.ts'
 import { type ConnectionRow, connectionsOf, secretOf, statusOf } from '../connection.ts'
 import { noticeFor } from '../notice.ts'
 import { plainText } from '../plain-text.ts'
@@ -94,8 +94,7 @@ export async function look({ store }: Means, workspaceId: string, address: ToolS
 /** Asks the server, and notes what changed since the last check. */
 export async function readCatalog(services: Means, row: ConnectionRow): Promise<Catalog> {
   const { catalog, check } = await look(services, row.workspace_id, addressOf(services, row))
-  const essence = (one: KeptCheck) => JSON.stringify({ ...one, at: '' })
   // Said only then: whoever hears of it reads again.
-  if (essence(check) !== essence(lastCheck(row))) saveCheck(services, row, check)
+  if (!isAlike(check, lastCheck(row))) saveCheck(services, row, check)
   return catalog
 }
