@@ -62,7 +62,7 @@ function warn(store: Store, touch: Touch, { workspace_id: workspaceId, post_id }
   notify(store, touch, workspaceId, {
     kind: 'media_finished',
     title: `Goes out with the earlier film: ${title}`,
-    body: 'The film was corrected after you approved this post. To post the new one, cancel this post and write it anew.',
+    body: 'The film was corrected after you approved this post. To post the new film, cancel this post and write another one with it.',
     route: `/growth/posts/${post_id}`,
   })
 }

@@ -1,3 +1,4 @@
+import type { SocialPost } from '@quorvane/api-server'
 import { expect, it, test } from 'vitest'
 import { socialPost } from '../../testing/posts.ts'
 import {
@@ -41,16 +42,29 @@ test('the five next posts come in the order of their times, and none whose time 
 })
 
 test('a new post can begin with those that were cancelled of late, unless a later one says the same', () => {
-  const said = (id: string, text: string, cancelledAt: string | null = null) =>
-    socialPost({ id, cancelledAt, intent: { ...socialPost().intent, text } })
+  const said = (
+    id: string,
+    text: string,
+    cancelledAt: string | null = null,
+    more: Partial<SocialPost> = {},
+  ) => socialPost({ id, cancelledAt, intent: { ...socialPost().intent, text }, ...more })
+  const reason = 'Nobody knows it yet.'
   const posts = [
     said('last', 'Ahoy', ago(1)),
     said('taken up', 'Berths', ago(2)),
     said('first', 'Storm', ago(3)),
     said('old', 'Ice', ago(15 * 24)),
     said('new', 'Berths'),
+    said('agent’s, turned down', 'Buoys', ago(1), { reason, scheduledAt: ago(0) }),
+    said('agent’s, its time had passed', 'Tides', ago(4), { reason, scheduledAt: ago(5) }),
+    said('agent’s, approved before', 'Piers', ago(5), { reason, approvedAt: ago(6) }),
   ]
-  expect(justCancelled(posts, NOW).map(({ id }) => id)).toEqual(['last', 'first'])
+  expect(justCancelled(posts, NOW).map(({ id }) => id)).toEqual([
+    'last',
+    'first',
+    'agent’s, its time had passed',
+    'agent’s, approved before',
+  ])
 })
 
 test('the calendar places a post on the day of its first publishing, as the founder’s clock has it', () => {

@@ -61,14 +61,19 @@ const contentOf = ({ text, media }: SocialPost['intent']) =>
 const MOST_CANCELLED = 5
 const CANCELLED_MS = 14 * 24 * 60 * 60 * 1000
 
+/** An agent's idea that was turned down is no start; one that the founder wanted, or whose time just passed, is. */
+const wasWanted = ({ reason, approvedAt, scheduledAt, cancelledAt }: SocialPost) =>
+  reason === null || approvedAt !== null || (scheduledAt !== null && scheduledAt <= cancelledAt!)
+
 /** Cancelled posts stand on no screen. Those of late whose words no later post took up, the last one first. */
 export const justCancelled = (posts: SocialPost[], now: number) =>
   posts
     .filter(
-      ({ cancelledAt, intent }, at) =>
-        cancelledAt &&
-        now - Date.parse(cancelledAt) < CANCELLED_MS &&
-        !posts.slice(at + 1).some(later => contentOf(later.intent) === contentOf(intent)),
+      (post, at) =>
+        post.cancelledAt &&
+        now - Date.parse(post.cancelledAt) < CANCELLED_MS &&
+        wasWanted(post) &&
+        !posts.slice(at + 1).some(later => contentOf(later.intent) === contentOf(post.intent)),
     )
     .sort((one, other) => byText(other.cancelledAt, one.cancelledAt))
     .slice(0, MOST_CANCELLED)
