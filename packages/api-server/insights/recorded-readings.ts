@@ -76,17 +76,22 @@ export const isRecordedSince = (
   at: string,
 ): boolean => metricIds.some(id => recordedWithin(store, id, period).some(row => row.created_at > at))
 
-/** The days of the latest number before the end of a period, and how many pass from one number to the next. */
+/** How long a number stands alone before anybody can tell when the next one is due. */
+const MONTH_DAYS = 31
+
+/** The days of the latest number before the end of a period, and how many may pass from one number to the next. */
 export function latestDays(store: Store, metric: MetricDefinition, { end, timezone }: InsightPeriod) {
   const rows = store.all<ReadingRow>(
-    'SELECT * FROM readings WHERE metric_id = ? AND observed_at < ? ORDER BY observed_at DESC, rowid DESC LIMIT 100',
+    'SELECT * FROM readings WHERE metric_id = ? AND observed_at < ? ORDER BY observed_at DESC, rowid DESC LIMIT 10',
     metric.id,
     instant(end),
   )
   const [latest, ...earlier] = rows.map(row => ({ ...daysOf(row, timezone), every: row.days }))
   if (!latest || !isPointInTime(metric)) return latest ?? null
-  const before = earlier.find(({ to }) => to < latest.to)
-  return { from: latest.to, to: latest.to, every: before ? daysBetween(before.to, latest.to) : 1 }
+  const { to } = latest
+  // Somebody may have looked in between, so the longest of the latest pauses counts.
+  const pauses = earlier.map((one, at) => daysBetween(one.to, (earlier[at - 1] ?? latest).to))
+  return { from: to, to, every: Math.max(0, ...pauses) || MONTH_DAYS }
 }
 
 // Instants are on record in this one form, and compared as text.

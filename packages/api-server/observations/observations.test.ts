@@ -370,6 +370,15 @@ describe('the schedule', () => {
       ['2026-03-12', '2026-04-05', '2026-04-15'],
       'met',
     ],
+    ['first count', 'snapshot', 1, ['2026-02-28'], ['2026-03-12', '2026-04-05', '2026-04-20'], 'met'],
+    [
+      'count of a month’s end, also when somebody counts anew the next day,',
+      'snapshot',
+      1,
+      ['2026-01-31', '2026-02-28', '2026-03-01'],
+      ['2026-03-12', '2026-04-05', '2026-04-15'],
+      'met',
+    ],
   ] as const)(
     'lets the latest %s stand until the next one is due',
     async (_, aggregation, days, known, checks, status) => {
