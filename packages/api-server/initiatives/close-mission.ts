@@ -46,7 +46,7 @@ export const resolveMission = inConversation
   .mutation(async ({ ctx, input }): Promise<{ verdict: Verdict; overrode: boolean }> => {
     const { store, conversation } = ctx
     const request = { ...input, sessionId: conversation.id }
-    const now = await criteriaNow(ctx, conversation.id)
+    const now = await criteriaNow(ctx, conversation.id, input.verdict)
     const resolve = (touch: Touch) => {
       requireOpen(conversationById(store, conversation.id))
       const outcome = recordOutcome(store, conversation, input, now)

@@ -13,12 +13,13 @@ import type { Store } from '../store/store.ts'
 /** Nobody waits longer for a verdict; without an answer it is the founder's. */
 const MOST_MS = 10_000
 
-/** What the measures of an initiative say at this moment, by their ids. */
-export async function criteriaNow(
-  services: Services,
-  missionId: string,
-): Promise<Map<string, CriterionStatus>> {
+type Statuses = Map<string, CriterionStatus>
+
+/** What the measures of an initiative say at this moment, by their ids; read only where it could decide otherwise. */
+export async function criteriaNow(services: Services, missionId: string, chosen: Verdict): Promise<Statuses> {
   const { store } = services
+  const checked = measuredVerdict(store, missionId)
+  if (!checked || checked === chosen) return new Map()
   const read = weighed(store, missionId).map(async ({ row, config, measures }) => {
     const readings = await readMeasures(services, { workspaceId: row.workspace_id, config, measures })
     return measures.map((measure, at) => [measure.id, criterionStatus(measure, readings[at])] as const)
@@ -33,20 +34,17 @@ export async function criteriaNow(
 }
 
 /**
- * What the readings say about an initiative: its outcome measures that have a target, each as it was last checked and as it
- * still is. They decide only when every one of them is settled; a breached guardrail leaves the weighing to the founder.
+ * What the readings say about an initiative: its outcome measures that have a target, each as it was last checked and, once
+ * they were read again, as it still is. They decide only when every one of them is settled; a breached guardrail leaves the
+ * weighing to the founder.
  */
-export function measuredVerdict(
-  store: Store,
-  missionId: string,
-  now: Map<string, CriterionStatus>,
-): Verdict | null {
+export function measuredVerdict(store: Store, missionId: string, now?: Statuses): Verdict | null {
   const weighty = weighed(store, missionId).flatMap(({ row, config, measures }) => {
     const standing = standingOf(latestChecks(store, row.id), config)
-    return measures.map(({ id, role }) => ({
-      role,
-      statuses: [standing?.criteria.find(one => one.measureId === id)?.status, now.get(id)],
-    }))
+    return measures.map(({ id, role }) => {
+      const checked = standing?.criteria.find(one => one.measureId === id)?.status
+      return { role, statuses: [checked, now ? now.get(id) : checked] }
+    })
   })
   const outcomes = weighty
     .filter(({ role }) => role === 'outcome')

@@ -1,9 +1,11 @@
 import type { CriterionStatus, Measure } from '@quorvane/operating-contracts'
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { METRICS } from '../integrations/tool-server/metric-tools.ts'
 import { agreeOnPlan } from '../sample/agree-on-plan.ts'
 import { calls } from '../sample/sample-agent.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
 import { measureOf, observationOfMeasures } from '../testing/observation-config.ts'
+import { startToolServer } from '../testing/tool-server.ts'
 
 let at: FounderAtWork
 let own: { workspaceSlug: string }
@@ -160,6 +162,39 @@ it('leaves the verdict to the founder where the numbers say otherwise since the 
   await count(120)
   const outcome = await at.founder.resolveMission({ sessionId, verdict: 'met', summary: 'We are 120.' })
   expect(outcome).toEqual({ verdict: 'met', overrode: false })
+})
+
+it('asks a source only where it could overrule the founder, and lets the founder’s word hold without an answer', async () => {
+  let asked = 0
+  let answers = true
+  const metrics = [{ id: 'visits', label: 'Visits', format: 'count' }]
+  const desk = await startToolServer({
+    tools: () => [{ name: 'read', inputSchema: { type: 'object' }, _meta: { [METRICS]: { metrics } } }],
+    async answer() {
+      asked++
+      return answers ? { readings: [{ metricId: 'visits', value: 80, status: 'complete' }] } : 'Away'
+    },
+  })
+  try {
+    const { url, token } = desk
+    await at.founder.saveCompanyMcpConnection({ workspaceId: at.workspace.id, url, token })
+    const closing = async (verdict: 'met' | 'not_met') => {
+      const { sessionId } = await at.founder.startMission({ ...own, objective: 'Win visitors' })
+      answers = true
+      await observed(sessionId, [
+        { ...target('outcome', 'met'), metricId: 'visits', criterion: atLeast(100) },
+      ])
+      answers = false
+      const before = asked
+      const outcome = await at.founder.resolveMission({ sessionId, verdict, summary: 'So it is.' })
+      return [outcome, asked - before]
+    }
+    await expect.poll(() => asked).toBe(1)
+    expect(await closing('not_met')).toEqual([{ verdict: 'not_met', overrode: false }, 0])
+    expect(await closing('met')).toEqual([{ verdict: 'met', overrode: false }, 1])
+  } finally {
+    await desk.close()
+  }
 })
 
 it('lets a measure decide that was set for the same promise in other words', async () => {
