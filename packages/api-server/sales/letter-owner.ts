@@ -42,6 +42,7 @@ export function sortLetters(
     leads.flatMap(({ id, known }) => known.map(letter => [letter, id])),
   )
   const seen = new Map<string, Letter>()
+  const placed = new Map<string, { letter: Letter; isOurs: boolean }[]>()
   /** Whom the founder wrote to, leads or not. */
   const writtenTo = new Set<string>()
 
@@ -49,15 +50,19 @@ export function sortLetters(
   const isOurs = ({ by, from, to }: Letter) =>
     by === 'us' && !(leadsAt(from.address).length && to.some(one => isSameAddress(one, own)))
 
-  /** Nothing but people answers what a lead was written; only a help desk also confirms a first letter, at once. */
+  /**
+   * Nothing but people answers what a lead was written. Only a help desk also confirms it: what comes at once, before
+   * somebody there ever answered, is that.
+   */
   function isPersons({ by, through, at, answers }: Letter): boolean {
     if (by !== 'machine') return by !== 'unproven'
     const answered = answers.find(id => owners.get(id))
     if (!through || !answered) return false
     const asked = seen.get(answered)
-    const isFirst = asked?.answers.length === 0
-    return through === 'group' || !isFirst || Date.parse(at) - Date.parse(asked.at) > CONFIRMED_WITHIN_MS
+    const isAtOnce = asked && Date.parse(at) - Date.parse(asked.at) <= CONFIRMED_WITHIN_MS
+    return through === 'group' || !isAtOnce || hasAnswered(owners.get(answered)!)
   }
+  const hasAnswered = (lead: string) => placed.get(lead)?.some(one => !one.isOurs) ?? false
 
   function ownerOf(letter: Letter): string | null {
     const { from, writer, to, at, thread, answers } = letter
@@ -80,7 +85,6 @@ export function sortLetters(
     return here.size === 1 ? [...here][0]! : null
   }
 
-  const placed = new Map<string, { letter: Letter; isOurs: boolean }[]>()
   const addresses = new Map<string, string | null>()
   for (const letter of letters) {
     const { id, by, from, to, answers } = letter

@@ -107,3 +107,48 @@ it('hears what people say, whatever program sends it, and nothing that programs 
   }
   expect(said).toEqual(Object.keys(LETTERS.said))
 })
+
+it('takes what a help desk sends at once for its receipt until somebody there has answered', async () => {
+  const own = { workspaceSlug: at.workspaceSlug }
+  const email = 'info@marina.example'
+  const lead = { ...emptySalesLead(clock.now.toISOString()), title: 'Marina', email }
+  const { id: recordId } = await at.founder.saveSalesRecord({ ...own, document: lead })
+  const read = async () =>
+    (await at.founder.getSalesRecord({ ...own, recordId })).record.document as SalesLead
+  async function write() {
+    const { revision, ...document } = await read()
+    const draft = { id: `d${revision}`, kind: 'draft' as const, subject: 'Berths', text: 'Hi', at: '' }
+    const activities = [...document.activities, { ...draft, at: clock.now.toISOString() }]
+    await at.founder.saveSalesRecord({
+      ...own,
+      recordId,
+      expectedRevision: revision,
+      document: { ...document, revision, activities },
+    })
+    await at.founder.sendSalesDraftEmail({
+      ...own,
+      recordId,
+      activityId: draft.id,
+      expectedRevision: revision + 1,
+    })
+  }
+  async function comes(text: string, minutes: number) {
+    clock.now = new Date(clock.now.getTime() + minutes * 60_000)
+    mailbox.write({ from: email, text, head: desk, answers: mailbox.letters.findLast(isOurs)! })
+    await at.founder.syncSalesReplies(own)
+  }
+  const isOurs = ({ head }: (typeof mailbox.letters)[number]) => head.to === email
+  for (const day of ['first', 'third', 'tenth']) {
+    await write()
+    await comes(`We got your letter on the ${day} day.`, SECONDS)
+  }
+  expect((await read()).stageId).toBe('contacted')
+  await comes('How much is it?', 60)
+  await write()
+  await comes('We take it.', 1)
+  const { activities } = await read()
+  expect(activities.flatMap(({ kind, text }) => (kind === 'reply' ? text : []))).toEqual([
+    'How much is it?',
+    'We take it.',
+  ])
+})
