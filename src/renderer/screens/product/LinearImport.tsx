@@ -22,7 +22,7 @@ export function LinearImport() {
         Copies the selected issues into Product. Linear stays unchanged, and later imports keep the edits you
         make here.
       </p>
-      {connection && !connection.metadata.lastCheck.refused ? (
+      {connection?.state === 'ready' ? (
         <ImportControls key={workspace?.workspaceId} teams={connection.metadata.teams} />
       ) : loading ? (
         <LoadingIndicator compact label="Looking for the Linear connection…" />
