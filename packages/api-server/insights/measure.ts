@@ -87,7 +87,7 @@ async function catchUp(services: Services, workspaceId: string): Promise<void> {
   const knownUntil = Math.min(endOf(before), endOf(completedDays(1, new Date(latest.capturedAt), timezone)))
   const hasNewDays = knownUntil < endOf(completed)
   const isChanged = isOfAnother(latest.source, source.system) || isRedefined(latest, source)
-  if (!hasNewDays && !isChanged && !isWholeNow(store, workspaceId, latest)) return
+  if (!hasNewDays && !isChanged && !isWholeNow(store, workspaceId, latest, knownUntil)) return
   const read = (metricIds: string[]) =>
     measure(
       services,
@@ -116,11 +116,17 @@ async function catchUp(services: Services, workspaceId: string): Promise<void> {
 const isRedefined = ({ definitions }: InsightSnapshot, { metrics }: MetricSource) =>
   definitions.some(known => metrics.some(now => now.id === known.id && !isReadAlike(known, now)))
 
-/** Whether there is more now of what was missing in it. */
-function isWholeNow(store: Store, workspaceId: string, { capturedAt, query, result }: InsightSnapshot) {
+/** Whether there is more now of what was missing in it of the days that are over. */
+function isWholeNow(
+  store: Store,
+  workspaceId: string,
+  { capturedAt, query, result }: InsightSnapshot,
+  knownUntil: number,
+) {
   const missing = result.readings.filter(({ status }) => status !== 'complete').map(one => one.metricId)
+  const known = { ...query.period, end: new Date(knownUntil).toISOString() }
   return (
     isWholeSince(store, workspaceId, missing, capturedAt) ||
-    isRecordedSince(store, missing, query.period, capturedAt)
+    isRecordedSince(store, missing, known, capturedAt)
   )
 }

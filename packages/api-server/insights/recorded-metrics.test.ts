@@ -201,3 +201,21 @@ it('brings the week of a company without a tool server up to date', async () => 
   today = '2026-05-12T12:00:00Z'
   expect(await latest()).toBe(40)
 })
+
+it('measures a month that isn’t over anew for the days before today, not for each number of today', async () => {
+  today = '2026-05-20T12:00:00Z'
+  const month = periodOf({ from: '2026-05-01', to: '2026-05-31' }, 'UTC')
+  const metricId = await record({}, [{ value: 3, observedAt: '2026-05-18T08:00:00Z' }])
+  await readingOf(metricId, month)
+  const adds = async (value: number, observedAt: string) => {
+    today = new Date(Date.parse(today) + 60_000).toISOString()
+    const reading = { metricId, value, observedAt, source: 'Payout list' }
+    await at.agent.reports(sessionId, calls('record_reading', reading))
+    const before = await at.founder.getInsights(own)
+    await at.founder.catchUpInsights(own)
+    return (await at.founder.getInsights(own)).history.length - before.history.length
+  }
+  expect(await adds(4, '2026-05-20T10:00:00Z')).toBe(0)
+  expect(await adds(5, '2026-05-20T11:00:00Z')).toBe(0)
+  expect(await adds(6, '2026-05-19T08:00:00Z')).toBe(1)
+})
