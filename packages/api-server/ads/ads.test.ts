@@ -325,6 +325,17 @@ it('counts an ad that can’t be paused after its last day for as long as it run
   expect((await at.founder.getAdCeiling(own)).committedCents).toBe(0)
 })
 
+it('holds no money for good for an ad that could not be paused, and that nobody can look after any more', async () => {
+  await run(launch())
+  today = '2026-04-11'
+  zernio.faults.push({ on: 'PUT /v1/ads/ad-1/status', does: 500 })
+  await followAds(at.services)
+  await at.founder.saveZernioConnection({ workspaceId, key: STRANGERS_KEY })
+  today = '2026-05-01'
+  await followAds(at.services)
+  expect((await at.founder.getAdCeiling(own)).committedCents).toBe(0)
+})
+
 it.each(['rejected', 'error'])('takes an ad for none whose network says “%s”', async status => {
   zernio.ads.changes = { status }
   expect((await run(launch())).dispatch).toMatchObject({

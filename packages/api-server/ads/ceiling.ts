@@ -25,8 +25,8 @@ function committedBy(ad: Ad, changes: AdDraft[], spentToday: number, now: Date, 
   const mayRun = !IDLE.includes(ad.status) || changes.some(({ op }) => op === 'resume')
   if (!mayRun || !ad.endsAt) return 0
   const budgets = changes.flatMap(change => (change.op === 'budget' ? change.dailyBudgetCents : []))
-  // One that couldn't be paused after its last day goes on until somebody stops it.
-  const runsOn = ad.status === 'mismatch' && ad.endsAt <= now.toISOString()
+  // One that couldn't be paused after its last day goes on for as long as its network says so.
+  const runsOn = ad.status === 'mismatch' && !ad.isUnfollowed && ad.endsAt <= now.toISOString()
   const endsAt = runsOn ? new Date(now.getTime() + LONGEST_MONTH_MS).toISOString() : ad.endsAt
   return stillToSpend(Math.max(mostDailyCents(ad), ...budgets), endsAt, spentToday, now, zone)
 }
