@@ -1,7 +1,7 @@
 // Makes a bare clone ready: the packages of the lock file, and a Chromium. Costs nothing when both are there.
 import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { fileURLToPath } from 'node:url'
 
@@ -35,12 +35,38 @@ function npm(...args) {
 const databaseOpens = () =>
   spawnSync(process.execPath, ['-e', "require('better-sqlite3')(':memory:')"], { cwd: root }).status === 0
 
+const installer = path.join(root, '.cache/installer')
+
+const LONGEST_INSTALLATION_MS = 600_000
+
+/** Two at once take each other's files away. Nothing that could lock is installed yet: the other is known by its process. */
+function isOtherInstalling() {
+  try {
+    const id = Number(readFileSync(installer, 'utf8'))
+    return id > 0 && process.kill(id, 0)
+  } catch {
+    return false
+  }
+}
+
+function waitForOtherInstallation() {
+  if (!isOtherInstalling()) return
+  console.log('Packages are being installed already. Waiting for them…')
+  for (const until = Date.now() + LONGEST_INSTALLATION_MS; isOtherInstalling() && Date.now() < until; )
+    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 500)
+}
+
 function installPackages() {
   const wanted = createHash('sha256')
     .update(readFileSync(path.join(root, 'package-lock.json')))
     .update(process.version)
     .digest('hex')
-  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted) return
+  const isInstalled = () => existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted
+  if (isInstalled()) return
+  waitForOtherInstallation()
+  if (isInstalled()) return
+  mkdirSync(path.dirname(installer), { recursive: true })
+  writeFileSync(installer, `${process.pid}`)
   // What is left of an installation that fails suits the earlier Node.js no more either.
   rmSync(stamp, { force: true })
   console.log('Installing packages…')
@@ -54,6 +80,7 @@ function installPackages() {
       giveUp(`The database doesn’t load in Node.js ${process.version}. Remove node_modules and start again.`)
   }
   writeFileSync(stamp, wanted)
+  rmSync(installer, { force: true })
 }
 
 const BROWSERS = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'microsoft-edge']

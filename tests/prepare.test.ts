@@ -11,6 +11,8 @@ import { expect, onTestFinished, test } from 'vitest'
  */
 const NPM = `#!/bin/sh
 echo "npm $1"
+touch began
+sleep "\${TAKES:-0}"
 database=node_modules/better-sqlite3.js
 [ "$1 $2" = "install --no-save" ] && exit
 [ "$1" = install ] && echo '{ }' > package-lock.json && exit
@@ -31,15 +33,16 @@ function clone() {
   writeFileSync(path.join(root, 'as-version.cjs'), AS_VERSION)
   writeFileSync(path.join(root, 'package-lock.json'), '{}')
   cpSync('scripts/prepare.mjs', path.join(root, 'scripts/prepare.mjs'))
+  writeFileSync(path.join(root, 'prepare.mjs'), "import { prepare } from './scripts/prepare.mjs'; prepare()")
 
-  return function prepareWith(version: string, environment = {}) {
-    const script = "import('./scripts/prepare.mjs').then(({ prepare }) => prepare())"
-    const { status, stdout, stderr } = spawnSync(process.execPath, ['-e', script], {
+  return function prepareWith(version: string, environment = {}, command = '$PREPARE') {
+    const { status, stdout, stderr } = spawnSync('sh', ['-c', command], {
       cwd: root,
       encoding: 'utf8',
       env: {
         PATH: `${root}/bin:${process.env.PATH}`,
         CHROMIUM: 'chromium',
+        PREPARE: `${process.execPath} prepare.mjs`,
         NODE_OPTIONS: '--require ./as-version.cjs',
         VERSION: `v${version}`,
         ...environment,
@@ -72,4 +75,9 @@ test('the database is made anew for another Node.js, also for the earlier one af
   expect(prepareWith('24.0.0')).toMatchObject({ status: 0, asked: [] })
   expect(prepareWith('26.0.0', { NO_COMPILER: '1' }).status).toBe(1)
   expect(prepareWith('24.0.0')).toMatchObject({ status: 0, asked: ['install', 'rebuild'] })
+})
+
+test('a second start waits for the packages that the first one installs', () => {
+  const twice = '$PREPARE & until [ -e began ]; do sleep 0.1; done; $PREPARE; wait'
+  expect(clone()('20.19.0', { TAKES: '2' }, twice)).toMatchObject({ status: 0, asked: ['ci'] })
 })
