@@ -74,6 +74,16 @@ it.each([
   }
 })
 
+it('compares and commits where git-lfs is set up, but not installed', async () => {
+  await keepFiltered('lfs', {})
+  for (const [key, value] of [...Object.entries(REQUIRED), ['filter.*.process', 'git-lfs filter-process']])
+    founder('config', key!.replace('*', 'lfs'), value!)
+  await rm(path.join(home, 'bin/git-lfs'))
+  await put('key.env', 'two\n')
+  expect(await agent('git diff; git commit -qam Work')).toBe('')
+  expect(founder('log', '-1', '--format=%s')).toBe('Work\n')
+})
+
 it('merges no secret that both sides have changed', async () => {
   founder('config', 'merge.renormalize', 'true')
   await keepFiltered('crypt', { ...bothWays(TURN), ...REQUIRED })

@@ -5,6 +5,10 @@ type Setting = readonly [name: string, value: string]
 /** They write themselves into a repository's settings. Whatever way stands there, the founder's own is started. */
 const INSTALLED = /^"?(?:[^"]*[\\/])?(git-crypt|git-lfs)(?:\.exe)?"? ([a-z][\w=% -]*)$/
 
+/** Git itself gives up where such a filter isn't installed. This one answers for it, in git's words, that it does nothing. */
+const ifInstalled = (command: string) =>
+  `if command -v ${command.split(' ')[0]} > /dev/null; then ${command}; else printf "0016git-filter-server\\n000eversion=2\\n00000000"; cat > /dev/null; fi`
+
 const REFUSAL = [
   'This file can be neither compared nor committed here:',
   'the repository names a program that may encrypt it, and agents do not start that.',
@@ -54,7 +58,10 @@ function neededOf(
   })
   const own = commands.find(({ installed }) => installed)?.installed?.[1]
   if (own) {
-    const started = commands.map(({ key, installed }) => [key, installed?.slice(1).join(' ') ?? ''])
+    const started = commands.map(({ key, installed }) => {
+      const command = installed?.slice(1).join(' ') ?? ''
+      return [key, key === 'process' && command ? ifInstalled(command) : command]
+    })
     const isRequired = mayCommit && own === 'git-crypt'
     return { ...Object.fromEntries(started), ...(isRequired && { required: 'true' }) }
   }
