@@ -1,4 +1,4 @@
-import { chromium, type Locator } from 'playwright-core'
+import { chromium } from 'playwright-core'
 import { findBrowser } from '../packages/desktop-platform/browser/find-browser.ts'
 
 /** How long a page is waited for on a busy machine: only a failing test waits this long. */
@@ -20,10 +20,4 @@ export async function launchPlainBrowser() {
   })
   browser.on('context', context => context.setDefaultTimeout(PAGE_PATIENCE_MS))
   return browser
-}
-
-/** By its key: a mouse press right after another card's button stood there counts for nothing. */
-export async function pressKey(button: Locator) {
-  await button.click({ trial: true })
-  await button.press('Enter')
 }

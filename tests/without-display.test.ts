@@ -9,7 +9,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { answered, writeInProject } from '../packages/native-runtime/testing/script.ts'
 import { startTestAgents, type TestAgents } from '../packages/native-runtime/testing/test-agents.ts'
 import { ended, freePort, startWithoutDisplay } from './open-application.ts'
-import { launchPlainBrowser, PAGE_PATIENCE_MS, pressKey } from './plain-browser.ts'
+import { launchPlainBrowser, PAGE_PATIENCE_MS } from './plain-browser.ts'
 
 vi.setConfig({ testTimeout: 240_000 })
 
@@ -76,7 +76,7 @@ test('an initiative goes from its first sentence to a design and a finished Buil
   )
 
   const page = await (await browser.newContext()).newPage()
-  const press = (name: string | RegExp) => pressKey(page.getByRole('button', { name }).first())
+  const press = (name: string | RegExp) => page.getByRole('button', { name }).first().click()
   await page.goto(await printed(/Open (http\S+) in a browser/))
   await page.getByLabel('Email').fill('ada@example.com')
   await page.keyboard.press('Enter')

@@ -11,7 +11,7 @@ import { completeWorkspaceSetup } from '../../packages/api-server/workspaces/fin
 import type { DesktopRunner } from '../../packages/native-runtime/runtime.ts'
 import { startDevice } from '../../packages/native-runtime/testing/start-device.ts'
 import { startTestAgents, type TestAgents } from '../../packages/native-runtime/testing/test-agents.ts'
-import { launchPlainBrowser, pressKey } from '../plain-browser.ts'
+import { launchPlainBrowser } from '../plain-browser.ts'
 import { goTo, heading } from './sample-window.ts'
 
 vi.setConfig({ testTimeout: 180_000, hookTimeout: 60_000 })
@@ -62,7 +62,7 @@ afterAll(async () => {
   await rm(folder, { recursive: true, force: true })
 })
 
-const press = (name: string) => pressKey(page.getByRole('button', { name, exact: true }))
+const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
 const write = (name: string, text: string) => page.getByRole('textbox', { name }).fill(text)
 
 async function createAgent(name: string, prompt: string) {

@@ -3,7 +3,6 @@
 import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { pressKey } from '../plain-browser.ts'
 import { goTo, heading } from './sample-window.ts'
 import { type SampleWithAgents, startSampleWithAgents } from './sample-with-agents.ts'
 
@@ -15,7 +14,7 @@ beforeAll(async () => {
 })
 afterAll(() => sample?.close())
 
-const press = (page: Page, name: string) => pressKey(page.getByRole('button', { name, exact: true }))
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 const say = async (page: Page, text: string) => {
   await page.getByRole('textbox', { name: 'Message' }).fill(text)
   await page.keyboard.press('Control+Enter')

@@ -5,7 +5,6 @@ import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { answered } from '../../packages/native-runtime/testing/script.ts'
-import { pressKey } from '../plain-browser.ts'
 import { goTo } from './sample-window.ts'
 import { type SampleWithAgents, startSampleWithAgents } from './sample-with-agents.ts'
 
@@ -17,7 +16,7 @@ beforeAll(async () => {
 })
 afterAll(() => sample?.close())
 
-const press = (page: Page, name: string | RegExp) => pressKey(page.getByRole('button', { name }).first())
+const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).first().click()
 
 test('stated, asked back, planned, approved, built, released and closed', async () => {
   const { agents } = sample
