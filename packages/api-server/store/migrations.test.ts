@@ -116,6 +116,7 @@ it('never edits a step that founders’ folders have taken', () => {
     '3483efa9bdfbba26',
     '4dd46c6814465851',
     'ad5f49e8feb7d480',
+    '007c51762f609597',
   ])
 })
 
@@ -571,6 +572,32 @@ it('takes a letter to a lead for an agent’s that came while one was at work, a
     { id: 'agents', proposed: 'Hi' },
     { id: 'founders', proposed: null },
     { id: 'latest', proposed: 'Hi' },
+  ])
+  store.close()
+})
+
+it('knows to whom letters to a lead go since somebody else answered', () => {
+  const told = (kind: string, address: string) => ({
+    kind,
+    text: `Answered from ${address}. Messages go there now, and no longer to ann@club.example.`,
+  })
+  const activities = [told('stage', 'bo@club.example'), told('stage', 'cy@club.example'), told('note', 'x')]
+  writtenBy(
+    MIGRATIONS.findIndex(step => step.includes('.followedTo')),
+    `INSERT INTO accounts (id, email, created_at) VALUES ('a', 'ada@example.com', '');
+     INSERT INTO workspaces (id, owner_id, slug, name, created_at) VALUES ('w', 'a', 'harbour', 'Harbour', '');
+     INSERT INTO sales_records (id, workspace_id, kind, document, created_at, updated_at)
+       VALUES ('ann', 'w', 'lead', '${JSON.stringify({ activities })}', '', ''), ('eve', 'w', 'lead', '{"activities":[]}', '', '');`,
+  )
+  const store = new Store(folder, () => new Date())
+  expect(
+    store.all(
+      `SELECT a.key, a.value ->> '$.followedTo' AS "to" FROM sales_records, json_each(document, '$.activities') a`,
+    ),
+  ).toEqual([
+    { key: 0, to: null },
+    { key: 1, to: 'cy@club.example' },
+    { key: 2, to: null },
   ])
   store.close()
 })

@@ -1075,4 +1075,15 @@ export const MIGRATIONS = [
   -- Since when a metric of the tool server is read every day; earlier ones stood at home before that.
   ALTER TABLE daily_numbers ADD COLUMN since TEXT NOT NULL DEFAULT '';
   `,
+  `
+  -- Letters go to a colleague who answered for a lead only until the lead writes again. Of earlier ones only the words in the
+  -- lead's history tell that nobody typed the address.
+  UPDATE sales_records SET document = json_insert(document, told.fullkey || '.followedTo',
+      substr(told.text, 15, instr(told.text, '. Messages go there now') - 15))
+    FROM (SELECT lead.id, max(a.key), a.fullkey, a.value ->> '$.text' AS text
+      FROM sales_records lead, json_each(lead.document, '$.activities') a
+      WHERE lead.kind = 'lead' AND a.value ->> '$.kind' = 'stage'
+        AND a.value ->> '$.text' LIKE 'Answered from %. Messages go there now%' GROUP BY lead.id) told
+    WHERE told.id = sales_records.id;
+  `,
 ]
