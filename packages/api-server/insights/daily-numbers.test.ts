@@ -62,6 +62,10 @@ it('reads all of 300 metrics once a day, though one of them breaks every answer 
     expect(await look()).toBe(11)
     expect(await home()).toEqual(Array.from({ length: 299 }, () => 10))
     expect(await look()).toBe(1)
+    // It never answered, and each question may take the server a minute.
+    world.now += 24 * HOUR_MS
+    expect(await look()).toBe(11)
+    expect(await look()).toBe(0)
   } finally {
     await company.close()
   }

@@ -2,6 +2,7 @@
 // so that nothing which somebody looks at in Metrics changes what stands there.
 import {
   completedDays,
+  DAY_MS,
   dayIn,
   type InsightPeriod,
   type MetricDefinition,
@@ -30,6 +31,8 @@ interface Row {
   /** Another server, or another definition, makes another number. */
   asked_as: string
   asked_at: string
+  /** When it was asked for first. */
+  since: string
   /** "failed" when the question got no answer at all. */
   answered: MetricReading['status'] | 'failed'
   /** `DailyNumber`; none until there was one. */
@@ -41,6 +44,8 @@ const MOST_AT_ONCE = 32
 /** Not every source has yesterday whole at midnight. */
 const AGAIN_AFTER_MS = 2 * 60 * 60 * 1000
 const MOST_FAILURES = 3
+/** Who gave no answer for so long isn't just away. */
+const AWAY_MS = 2 * DAY_MS
 
 /** What was asked for longest ago comes first. */
 const rowsOf = (store: Store, workspaceId: string) =>
@@ -97,8 +102,8 @@ function questionsOf(store: Store, workspaceId: string, { connection, metrics }:
   const rows = rowsOf(store, workspaceId)
   const due = metrics.filter(metric => {
     const row = rows.find(one => one.metric_id === metric.id)
-    if (!row || row.answered === 'failed' || row.asked_as !== askedAs(connection.revision, metric))
-      return true
+    if (!row || row.asked_as !== askedAs(connection.revision, metric)) return true
+    if (row.answered === 'failed' && now.getTime() - heardAt(row) < AWAY_MS) return true
     const askedAt = new Date(row.asked_at)
     const isFresh = row.answered === 'complete' || now.getTime() - askedAt.getTime() < AGAIN_AFTER_MS
     return !isFresh || dayIn(askedAt, timezone) !== dayIn(now, timezone)
@@ -112,6 +117,9 @@ function questionsOf(store: Store, workspaceId: string, { connection, metrics }:
     ...failed.map(id => due.filter(metric => metric.id === id)).filter(({ length }) => length),
   ]
 }
+
+const heardAt = ({ latest, since }: Row) =>
+  Date.parse(latest ? (JSON.parse(latest) as DailyNumber).generatedAt : since)
 
 const askedAs = (system: string | null | undefined, metric: MetricDefinition) =>
   `${system} ${meaningOf(metric)}`
