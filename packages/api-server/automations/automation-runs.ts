@@ -27,8 +27,8 @@ export const runAutomation = inWorkspace
     store.write(touch =>
       once(store, workspace.id, 'runAutomation', input, () => {
         const automation = findAutomation(store, workspace, input.id)
-        requireIdle(store, automation.id)
         const caseId = input.caseId && findCase(store, workspace.id, input.caseId).id
+        requireIdle(store, automation.id, caseId)
         const trigger = !caseId && owesRun(automation) ? 'schedule' : 'founder'
         return { runId: startRun(store, touch, automation, trigger, { caseId }) }
       }),
@@ -69,7 +69,7 @@ export const replyToAutomation = inRun
   .mutation(({ ctx: { store, account, conversation, automation }, input }): { runId: string } =>
     store.write(touch =>
       once(store, conversation.workspace_id, 'replyToAutomation', input, () => {
-        if (!openRun(store, conversation.id)) requireIdle(store, automation.id)
+        if (!openRun(store, conversation.id)) requireIdle(store, automation.id, caseOf(store, conversation))
         const trigger = takeAgain(store, automation, conversation.id)
         speak(store, touch, conversation.id, { userId: account.id, content: input.message }, trigger)
         return { runId: openRun(store, conversation.id)!.id }

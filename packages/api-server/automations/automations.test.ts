@@ -564,7 +564,12 @@ describe('a signed event', () => {
     const device = await connectDevice(founder.client)
     await until(() => device.turns.length)
     expect(device.turns[0]!.situation).toContain('{"order":17}')
-    await finish((await read(id)).latestRun!.id)
+    const executionId = (await read(id)).latestRun!.id
+    const prompt = { kind: 'prompt', id: 'p1', asks: 'question', toolName: 'Ask', input: {} } as const
+    await founder.client.reportRunnerTurn.mutate({ executionId, entries: [prompt] })
+    look()
+    expect((await read(id)).recentRuns).toHaveLength(1)
+    await finish(executionId)
     look()
     expect((await read(id)).recentRuns).toHaveLength(2)
   })

@@ -28,14 +28,15 @@ export function beginDueRuns(store: Store) {
         startRun(store, touch, automation, 'schedule')
       })
     })
-  const events = store.all<AutomationRow & { event_id: string }>(
-    `SELECT a.*, min(e.rowid), e.id AS event_id FROM automation_events e JOIN automations a ON a.id = e.automation_id
-     WHERE e.conversation_id IS NULL AND a.enabled = 1 AND ${IS_RESTED} GROUP BY a.id`,
+  const events = store.all<AutomationRow & { event_id: string; case_id: string | null }>(
+    `SELECT a.*, min(e.rowid) AS came, e.id AS event_id, e.payload ->> 'caseId' AS case_id
+     FROM automation_events e JOIN automations a ON a.id = e.automation_id
+     WHERE e.conversation_id IS NULL AND a.enabled = 1 AND ${IS_RESTED} GROUP BY a.id, case_id ORDER BY came`,
     now,
   )
-  for (const { event_id, ...automation } of events)
+  for (const { event_id, case_id, ...automation } of events)
     attempt(() => {
-      if (!isAtWork(store, automation.id))
+      if (!isAtWork(store, automation.id, case_id))
         store.write(touch => startRun(store, touch, automation, 'event', { eventId: event_id }))
     })
 }

@@ -1,5 +1,5 @@
 import { caseSituation } from '../cases/case-situation.ts'
-import { isOfClosedCase, touchCaseOf } from '../cases/investigation.ts'
+import { caseOf, isOfClosedCase, touchCaseOf } from '../cases/investigation.ts'
 import { reportCase } from '../cases/report-case-tool.ts'
 import { COMPANY_TOOLS } from '../company-tools.ts'
 import type { Room } from '../conversations/room.ts'
@@ -40,7 +40,8 @@ export const automationRoom: Room = {
     metricsContext,
   ],
   tools: [...COMPANY_TOOLS, recordReading, saveLeadTool, saveSupportNotes, reportCase],
-  mayBegin: (store, { subject_id }) => !isAtWork(store, subject_id!),
+  mayBegin: (store, conversation, goesOn) =>
+    goesOn || !isAtWork(store, conversation.subject_id!, caseOf(store, conversation)),
   isOff: (store, conversation) =>
     !automationOf(store, conversation)?.enabled || isOfClosedCase(store, conversation),
   resumes: isStillWanted,

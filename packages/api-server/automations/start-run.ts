@@ -1,5 +1,5 @@
-// Every run is a conversation of its own; an automation is at one thing at a time.
-import { beginInvestigation, touchCaseOf } from '../cases/investigation.ts'
+// Every run is a conversation of its own; an automation works on one thing at a time.
+import { beginInvestigation, IS_SUPPORT, touchCaseOf } from '../cases/investigation.ts'
 import { createConversation } from '../conversations/open-conversation.ts'
 import { Refusal } from '../refusal.ts'
 import type { Store, Touch } from '../store/store.ts'
@@ -8,15 +8,27 @@ import { type AutomationRow, chosenTool, configOf } from './automation.ts'
 
 export type Trigger = 'schedule' | 'event' | 'founder'
 
-export const isAtWork = (store: Store, automationId: string) =>
-  !!store.get(
-    `SELECT 1 FROM conversations c JOIN runs r ON r.conversation_id = c.id
-     WHERE c.subject_id = ? AND r.finished_at IS NULL`,
+/** Each question that waits for the founder keeps a program open on their machine. */
+const MOST_OPEN = 3
+
+/**
+ * Whether a run must wait for others to end, by the case that it is about. What the support agent asked the founder, who
+ * may be away for days, keeps it from that case alone.
+ */
+export function isAtWork(store: Store, automationId: string, caseId: string | null = null): boolean {
+  const open = store.all<{ holds: 0 | 1 }>(
+    `SELECT r.status <> 'AwaitingInput' OR i.case_id IS ? OR NOT (${IS_SUPPORT}) AS holds
+     FROM automations a JOIN conversations c ON c.subject_id = a.id JOIN runs r ON r.conversation_id = c.id
+       LEFT JOIN investigations i ON i.id = c.id
+     WHERE a.id = ? AND r.finished_at IS NULL`,
+    caseId,
     automationId,
   )
+  return open.length >= MOST_OPEN || open.some(({ holds }) => holds)
+}
 
-export function requireIdle(store: Store, automationId: string) {
-  if (isAtWork(store, automationId))
+export function requireIdle(store: Store, automationId: string, caseId?: string | null) {
+  if (isAtWork(store, automationId, caseId))
     throw new Refusal('CONFLICT', 'This agent is still at its last run. Wait until it ends, or stop it.')
 }
 

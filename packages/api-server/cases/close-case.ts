@@ -29,7 +29,7 @@ export const investigateCase = inCase
         const { id: caseId } = findCase(store, workspace.id, input.caseId)
         const [agent] = supportAgentsOf(store, workspace.id)
         if (!agent) throw new Refusal('PRECONDITION_FAILED', 'This company has no support agent.')
-        if (!isAtWork(store, agent.id)) startRun(store, touch, agent, 'founder', { caseId })
+        if (!isAtWork(store, agent.id, caseId)) startRun(store, touch, agent, 'founder', { caseId })
         else if (agent.enabled)
           wakeSupport(store, workspace.id, { caseId, type: 'investigate', ref: randomUUID() })
         else

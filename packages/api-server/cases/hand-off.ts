@@ -29,10 +29,18 @@ interface HandedOff {
   diagnosis: string | undefined
 }
 
-/** A report that is saved again, better, is about the same work. */
-function reportedIn(run: RunRow, { triage }: CaseRow) {
+/** What the same run reported before: saved again, better, a report is about the same work. */
+function reportedIn(run: RunRow, { triage }: CaseRow): CaseFinding | undefined {
   const told = triage ? (JSON.parse(triage) as TriageDigest) : null
-  return told?.automationRunId === run.id ? told.groups?.[0]?.productWorkItem?.id : undefined
+  return told?.automationRunId === run.id ? told.groups?.[0] : undefined
+}
+
+/** Several runs may be open, come upon one problem, and know only of the work that was there when they began. */
+function askAboutNewer(work: WorkRow[], run: RunRow): string | null {
+  const newer = work.filter(one => one.created_at > run.created_at)
+  if (!newer.length) return null
+  const named = newer.map(one => `“${documentOf(one).title}” (${one.id})`).join(', ')
+  return `Other cases meanwhile led to ${named}. Save the report again with the workItemId of the same problem, or null for another one.`
 }
 
 const MOST_EVIDENCE = 200
@@ -62,7 +70,8 @@ export function handOff(services: Services, accountId: string, touch: Touch, fou
   const isBug = found.diagnosis === 'verified_bug'
   // A second look at the same problem goes on with the work of the first, and with its Build.
   const { own, others } = openWorkOf(store, row)
-  const wanted = workItemId === undefined ? reportedIn(run, row) : workItemId
+  const before = reportedIn(run, row)
+  const wanted = workItemId === undefined ? before?.productWorkItem?.id : workItemId
   const isWanted = (work: WorkRow) => work.id === wanted
   const joined = others.find(isWanted)
   if (joined) joinWork(store, touch, joined, row)
@@ -72,6 +81,8 @@ export function handOff(services: Services, accountId: string, touch: Touch, fou
       'BAD_REQUEST',
       'This is no open work that came of a case. Give null as workItemId for new work.',
     )
+  const question = !earlier && !before?.productHandoffError && askAboutNewer(others, run)
+  if (question) return { productHandoffError: question }
   const build = earlier && bugBuildOf(store, earlier)
   if (earlier && (!isBug || build?.isOpen))
     return {

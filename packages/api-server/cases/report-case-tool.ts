@@ -117,7 +117,8 @@ export const reportCase = agentTool({
       say({ kind: 'decision', body: given.waitFor.note, metadata: { kind: 'wait', on: given.waitFor.on } })
     if (given.reply && isVerified)
       say({ kind: 'suggestion', body: given.reply, metadata: { runId: run.id, answers: upTo ?? null } })
-    const { productWorkItem } = group
-    return { saved: true, replyOffered: Boolean(given.reply) && isVerified, productWorkItem }
+    const { productWorkItem, productHandoffError } = group
+    const replyOffered = Boolean(given.reply) && isVerified
+    return { saved: true, replyOffered, productWorkItem, productHandoffError }
   },
 })

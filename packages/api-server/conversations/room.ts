@@ -32,8 +32,11 @@ export interface Room {
   /** What its agent can do in Quorvane. */
   tools: AgentTool[]
 
-  /** Whether a turn may begin now. What is said meanwhile waits; whoever lifts the hindrance starts the turn. */
-  mayBegin?(store: Store, conversation: ConversationRow): boolean
+  /**
+   * Whether a turn may begin now, or go on with what was said during one that has just ended. What is said meanwhile
+   * waits; whoever lifts the hindrance starts the turn.
+   */
+  mayBegin?(store: Store, conversation: ConversationRow, goesOn: boolean): boolean
   /** The founder ended its work or switched it off: its agent hears of decisions only with its next turn. */
   isOff?(store: Store, conversation: ConversationRow): boolean
   /** The founder speaks again where the work had ended. */

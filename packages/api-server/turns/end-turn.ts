@@ -64,7 +64,7 @@ export function endTurn(store: Store, touch: Touch, runId: string, told: TurnEnd
     })
   // What answers nothing is no reason to go on for an agent that can't without the founder's answer.
   const goesOn = status === 'AwaitingInput' && run.waits_for_reply ? hasWaitingAnswer : hasWaitingWords
-  if (goesOn(store, conversation.id) && end.status !== 'Stopped' && mayBegin(store, conversation))
+  if (goesOn(store, conversation.id) && end.status !== 'Stopped' && mayBegin(store, conversation, true))
     startTurn(store, touch, conversation, 'queued message')
   else {
     touchConversation(store, touch, conversation)

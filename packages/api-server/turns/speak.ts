@@ -42,8 +42,8 @@ export function saveForLater(store: Store, conversation: Talk, said: Said): stri
   return id
 }
 
-export const mayBegin = (store: Store, conversation: ConversationRow) =>
-  roomOf(conversation.kind).mayBegin?.(store, conversation) ?? true
+export const mayBegin = (store: Store, conversation: ConversationRow, goesOn = false) =>
+  roomOf(conversation.kind).mayBegin?.(store, conversation, goesOn) ?? true
 
 /** Saves a message for the agent: it starts a turn, is heard by the one under way, or waits until one may begin. */
 export function speak(
