@@ -70,6 +70,26 @@ it('lists the newest result of each initiative', async () => {
   })
 })
 
+it('holds an initiative to its design until a newer one is asked for, or it is released', async () => {
+  const { workspaceSlug, jobId, sessionId } = await designed({})
+  const goesByIt = async () => {
+    const designs = await at.founder.listWorkspaceDesigns({ workspaceSlug })
+    return designs.find(one => one.jobId === jobId)!.initiativeId === sessionId
+  }
+  const ask = calls('request_design', { title: 'Board', prompt: 'Bluer', previousJobId: jobId })
+  const [newer] = (await at.agent.reports(sessionId, ask)) as [{ jobId: string }]
+  expect(await goesByIt()).toBe(false)
+  await at.agent.begins(newer.jobId)
+  expect(await goesByIt()).toBe(false)
+  const outcome = { kind: 'failed', message: 'Your plan is used up.' } as const
+  await at.founder.answerRunnerWork({ executionId: newer.jobId, outcome })
+  expect(await goesByIt()).toBe(true)
+  const { store } = at.services
+  store.write(() => store.run(`UPDATE conversations SET stage = 'Verifying' WHERE id = ?`, sessionId))
+  await at.founder.markInitiativeReleased({ missionId: sessionId })
+  expect(await goesByIt()).toBe(false)
+})
+
 it('lets only the newest design of an initiative wait for the founder', async () => {
   const { workspaceSlug, jobId } = await designed({})
   const inQueue = async () => {

@@ -37,7 +37,9 @@ export const listWorkspaceDesigns = inWorkspace.query(({ ctx }) =>
   ctx.store.all<WorkspaceDesign>(
     `SELECT id AS jobId, title, project_id AS projectId, json_extract(result, '$.checkpoint') AS checkpoint,
        (SELECT i.id FROM conversations i WHERE i.id = mission_id
-         AND i.stage NOT IN ('Resolved', 'Abandoned')) AS initiativeId
+         AND i.stage NOT IN ('RollingOut', 'Resolved', 'Abandoned') AND NOT EXISTS (
+           SELECT 1 FROM design_jobs newer WHERE newer.mission_id = i.id AND newer.status IN ('queued', 'running')
+         )) AS initiativeId
      FROM design_jobs WHERE asked IN (
        SELECT max(asked) FROM design_jobs
        WHERE workspace_id = ? AND result IS NOT NULL AND project_id IS NOT NULL GROUP BY mission_id

@@ -18,7 +18,7 @@ export interface WorkspaceDesign {
   title: string
   projectId: string
   checkpoint: number
-  /** The initiative, unless it is closed. */
+  /** The initiative that goes by it: none once that is released or closed, or while a newer design is on its way. */
   initiativeId: string | null
 }
 

@@ -6,7 +6,7 @@ import { useTRPC, useTRPCClient } from '../../../lib/api.ts'
 import { desktopBridge } from '../../../lib/desktop.ts'
 import { failureMessage } from '../../../lib/errors.ts'
 import { useWorkspace } from '../../../lib/workspace.tsx'
-import { type HandedOff, isChangedSince } from '../projects/hand-off.ts'
+import { isChangedSince } from '../projects/hand-off.ts'
 import { bridge, safeMessage } from './bridge.ts'
 
 const NONE: WorkspaceDesign[] = []
@@ -17,18 +17,20 @@ export function useWorkspaceDesigns() {
   return { designs: useQuery(useTRPC().listWorkspaceDesigns.queryOptions(input)).data ?? NONE }
 }
 
-/** Whether the founder changed the design on this machine since it was handed off; null asks nothing. */
-export function useChangedSinceHandOff(design: HandedOff | null): boolean {
+/** Whether the founder changed a design that an initiative goes by, on this machine and since it was handed off. */
+export function useChangedSinceHandOff(jobId: string): boolean {
   const workspaceSlug = useWorkspace()?.workspaceSlug
+  const { designs } = useWorkspaceDesigns()
+  const design = designs.find(one => one.initiativeId && one.jobId === jobId)
   const { data: projects = [] } = useQuery({
     queryKey: ['studio', 'projects', workspaceSlug],
     queryFn: () => bridge().projects(workspaceSlug!),
-    enabled: design !== null && workspaceSlug !== undefined && desktopBridge() !== undefined,
+    enabled: design !== undefined && workspaceSlug !== undefined && desktopBridge() !== undefined,
     networkMode: 'always',
     retry: false,
     staleTime: 0,
   })
-  return design !== null && projects.some(project => isChangedSince(project, design))
+  return design !== undefined && projects.some(project => isChangedSince(project, design))
 }
 
 /** Opens a design result as a project on this machine; one that is here already is taken. */

@@ -1,13 +1,13 @@
 import type { InitiativeDesignJob } from '../../../data/initiative-links.model.ts'
 import { useChangedSinceHandOff } from '../../design/embed.ts'
-import { designApproval, inHand } from './design-jobs.ts'
+import { designApproval } from './design-jobs.ts'
 import { useInRoom } from './in-room.ts'
 
 /** How one design is approved, for whatever shows it. */
 export function useDesignApproval(job: InitiativeDesignJob) {
   const { mission, actions } = useInRoom()
   const exact = designApproval(job, mission.designJobs)
-  const changedInStudio = useChangedSinceHandOff(mission.closed ? null : inHand(job, mission.designJobs))
+  const changedInStudio = useChangedSinceHandOff(job.jobId)
   return {
     changedInStudio,
     canApprove: exact !== null,

@@ -31,15 +31,6 @@ export function designApproval(
   return artifactId && versionId && contentHash ? { jobId, artifactId, versionId, contentHash } : null
 }
 
-/** The version of a design that the initiative goes by; null once a newer one was asked for. */
-export function inHand(
-  { jobId, projectId, checkpoint }: InitiativeDesignJob,
-  jobs: readonly InitiativeDesignJob[],
-): { projectId: string; checkpoint: number } | null {
-  if (jobs.find(({ status }) => status !== 'failed')?.jobId !== jobId) return null
-  return projectId && checkpoint ? { projectId, checkpoint } : null
-}
-
 export type DesignPanel = 'Needs attention' | 'Status' | 'Artifacts'
 
 export function designDrawer(

@@ -68,6 +68,7 @@ async function openRoom(record: Partial<MissionRecord> = {}, answers: Answers = 
       listWorkItems: [],
       getNativeRuntimes: { availability: 'online' } as never,
       listWorkspaceArtifacts: [],
+      listWorkspaceDesigns: [],
       getWorkspace: { workingDirectories: [] } as never,
       steerMission: accepted,
       ...answers,
@@ -486,9 +487,10 @@ it.each([
     versionId: 'v1',
     contentHash: 'h',
   }
+  const delivered = { jobId: 'j1', title: 'Board', projectId: 'set-a', checkpoint: 2, initiativeId: 'm1' }
   await openRoom(
     { links: [missionLink({ ...design, metadata: { status, result } })] },
-    { getInitiativeDesignScreens: [] },
+    { getInitiativeDesignScreens: [], listWorkspaceDesigns: [delivered] },
     '?review=design-j1',
   )
   const tile = await screen.findByRole('region', { name: /^Design review/ })
