@@ -1,6 +1,5 @@
 // What a turn reads of the conversation, and the messages that it adds.
 import { randomUUID } from 'node:crypto'
-import type { StudioAttachment } from '@shared/studio/generation.ts'
 import type { ConversationMessage } from '@shared/studio/project.ts'
 import { selectionChipLabel } from '@shared/studio/selection.ts'
 import { type AuthorImage, type CreatorInput, studioQuestionFormText } from '../../author/index.ts'
@@ -14,11 +13,14 @@ export const historyOf = (conversation: readonly ConversationMessage[]): Creator
     content: questions ? `${content}\n\n${studioQuestionFormText(questions)}` : content,
   }))
 
-export const authorImages = (images: readonly StudioAttachment[]): AuthorImage[] =>
-  images.map(({ name, mediaType, dataUrl }, index) => ({
+export const authorImages = ({ images, earlier }: CheckedRequest): AuthorImage[] =>
+  [...images, ...earlier.images].map(({ name, mediaType, dataUrl }, index) => ({
     name: name.split(/[/\\]/).at(-1) || `Image ${index + 1}`,
     path: `inline/image-${index + 1}`,
-    note: 'User-provided visual reference for this design turn.',
+    note:
+      index < images.length
+        ? 'User-provided visual reference for this design turn.'
+        : 'Came with an earlier message that was not carried out yet.',
     mediaType,
     imageDataUrl: dataUrl,
   }))

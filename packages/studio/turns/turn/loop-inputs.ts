@@ -25,7 +25,7 @@ export async function loopInputFor(
   medium: Medium,
 ): Promise<WorkspaceLoopInput> {
   const { checked, context, request, set, signal, turnSeed, workspaceRoot } = turn
-  const { documents, earlier, entry, images, instruction } = checked
+  const { documents, earlier, entry, instruction } = checked
   const references =
     set.origin === 'import'
       ? await renderImportedReferences(
@@ -58,7 +58,7 @@ export async function loopInputFor(
       contextPacket: context.markdown,
       tokenContextPacket: context.tokens,
       artifactDesignMd: context.importedBrief ?? ownDesignNotes(workspaceRoot),
-      attachments: [...authorImages([...images, ...earlier.images]), ...references],
+      attachments: [...authorImages(checked), ...references],
       documents: [...documents, ...earlier.documents],
       signal,
       ...(turnSeed && { turnSeed }),

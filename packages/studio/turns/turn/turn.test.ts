@@ -190,6 +190,11 @@ describe('a founder’s turn', () => {
       ['tea.png', 'rules.md: Calm', 'rules-2.md: Bold'],
       [],
     ])
+    const notes = asked.slice(0, 2).map(({ attachments }) => attachments![0]!.note)
+    expect(notes).toEqual([
+      expect.stringContaining('this design turn'),
+      expect.stringContaining('earlier message'),
+    ])
     // Each stands where it was sent.
     const founders = store.readConversation(id).filter(({ role }) => role === 'user')
     expect(founders.map(({ attachments = [] }) => attachments.length)).toEqual([1, 0, 0, 0, 0])
