@@ -1,9 +1,9 @@
 import type { Promotion, ThemeSnapshot, WorkingDoc } from '@shared/studio/theme.ts'
-import { useState } from 'react'
 import { Button } from '../../../components/Button.tsx'
 import { Chip } from '../../../components/Chip.tsx'
 import { Drawer } from '../../../components/layout/Drawer.tsx'
 import { Section } from '../../../components/Section.tsx'
+import { ownDrafts, useOwnDraft } from '../../../data/drafts/own-drafts.ts'
 import { counted } from '../../../lib/counted.ts'
 import type { DesignScreen } from '../design-screen.ts'
 import { safeMessage } from '../studio/bridge.ts'
@@ -117,11 +117,15 @@ function provenance({ source }: ThemeSnapshot) {
   }
 }
 
+const instructions = ownDrafts<string>('qv:theme-change')
+
 /** The words stay until the studio has made a proposal of them. */
 function ChangeTheme({ running, onChange }: { running: boolean; onChange: ThemeActions['change'] }) {
-  const [text, setText] = useState('')
+  const draft = useOwnDraft(instructions, 'new')
+  const text = draft.value ?? ''
   const propose = async () => {
-    if (await onChange(text.trim())) setText(now => (now === text ? '' : now))
+    const sent = draft.capture()
+    if (await onChange(text.trim())) sent.clearIfUnchanged()
   }
   return (
     <Section label="Change the theme">
@@ -132,7 +136,7 @@ function ChangeTheme({ running, onChange }: { running: boolean; onChange: ThemeA
           className={styles.text}
           value={text}
           disabled={running}
-          onChange={({ target }) => setText(target.value)}
+          onChange={({ target }) => draft.write(target.value)}
         />
         <Button disabled={running || !text.trim()} onClick={() => void propose()}>
           Propose

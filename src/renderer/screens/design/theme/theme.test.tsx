@@ -29,11 +29,14 @@ test('keeps the words of a refused change, and shows what an accepted one propos
   })
   const { user, snapshot } = openDesign({ studio: { ...NOTES, changeTheme, applyProposed } })
   await user.click(await screen.findByRole('button', { name: 'Theme' }))
-  const field = screen.getByRole('textbox', { name: 'Change the theme' })
-  await user.type(field, 'Warmer')
+  const words = () => screen.getByRole('textbox', { name: 'Change the theme' })
+  await user.type(words(), 'Warmer')
   await user.click(screen.getByRole('button', { name: 'Propose' }))
   expect(await screen.findByText(/--paper is missing/)).toBeVisible()
-  expect(field).toHaveValue('Warmer')
+  await user.click(screen.getByRole('button', { name: 'Theme' }))
+  expect(screen.queryByRole('textbox', { name: 'Change the theme' })).toBeNull()
+  await user.click(screen.getByRole('button', { name: 'Theme' }))
+  expect(words()).toHaveValue('Warmer')
 
   changeTheme.mockImplementation(async () => {
     snapshot.theme = { ...NO_THEME, proposal: proposal('first') }
@@ -45,7 +48,7 @@ test('keeps the words of a refused change, and shows what an accepted one propos
   expect(screen.getByText('--first')).toBeVisible()
   expect(screen.getByTitle('accent 600: red')).toBeVisible()
   expect(screen.getByTitle('accent 600: blue')).toBeVisible()
-  await waitFor(() => expect(field).toHaveValue(''))
+  await waitFor(() => expect(words()).toHaveValue(''))
   await user.click(screen.getByRole('button', { name: 'Apply' }))
   expect(await screen.findByText('--newer')).toBeInTheDocument()
   expect(applyProposed).toHaveBeenCalledWith('first', 'northwind')
