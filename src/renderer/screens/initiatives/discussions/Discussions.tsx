@@ -11,7 +11,7 @@ import { useWorkspace } from '../../../lib/workspace.tsx'
 import { DiscussionRow } from './DiscussionRow.tsx'
 import { useWorkspaceDiscussions } from './discussions.data.ts'
 import styles from './discussions.module.css'
-import { StartDiscussion, useBeginning } from './StartDiscussion.tsx'
+import { StartDiscussion } from './StartDiscussion.tsx'
 
 const VIEWS = [
   { value: 'active', label: 'Active' },
@@ -23,32 +23,21 @@ type View = (typeof VIEWS)[number]['value']
 export const Discussions = () => <DiscussionList key={useWorkspace()?.workspaceSlug} />
 
 function DiscussionList() {
-  // The address holds whether the form is open, so the menu's command also opens it from here.
+  // The address holds what is begun, so the menu's command also opens the form from here.
   const [query, setQuery] = useSearchParams()
-  const starting = query.get('new') === '1'
-  const showForm = (open: boolean) => setQuery(open ? { new: '1' } : {}, { replace: true })
-  const { change } = useBeginning()
+  const begun = query.get('new')
+  const begin = (what: '1' | 'agreements' | null) => setQuery(what ? { new: what } : {}, { replace: true })
   return (
     <div className={styles.screen}>
       <PageTitle
         title="Discussions"
         right={
           <>
+            <Button onClick={() => begin('agreements')}>Working agreements</Button>
             <Button
-              onClick={() => {
-                change({ agreements: true, name: 'Working agreements' })
-                showForm(true)
-              }}
-            >
-              Working agreements
-            </Button>
-            <Button
-              variant={starting ? 'secondary' : 'primary'}
-              aria-expanded={starting}
-              onClick={() => {
-                change({ agreements: false })
-                showForm(!starting)
-              }}
+              variant={begun ? 'secondary' : 'primary'}
+              aria-expanded={Boolean(begun)}
+              onClick={() => begin(begun ? null : '1')}
             >
               <Plus aria-hidden="true" />
               New discussion
@@ -56,7 +45,7 @@ function DiscussionList() {
           </>
         }
       />
-      {starting && <StartDiscussion />}
+      {begun && <StartDiscussion agreements={begun === 'agreements'} onClearTemplate={() => begin('1')} />}
       <Pages />
     </div>
   )

@@ -6,26 +6,18 @@ import { ownDrafts, useOwnDraft } from '../../../data/drafts/own-drafts.ts'
 import { useWorkspaceDiscussionActions } from './discussions.data.ts'
 import styles from './discussions.module.css'
 
-interface Beginning {
-  name: string
-  /** Begins with the rules that agents follow here. */
+const names = ownDrafts<string>('qv:discussion-name')
+
+/** `agreements`: begins with the rules that agents follow here. */
+export function StartDiscussion({
+  agreements,
+  onClearTemplate,
+}: {
   agreements: boolean
-}
-const beginnings = ownDrafts<Beginning>('qv:new-discussion')
-
-/** What a new discussion begins with, besides its opening message. */
-export function useBeginning() {
-  const draft = useOwnDraft(beginnings, 'new')
-  const beginning = draft.value ?? { name: '', agreements: false }
-  return {
-    ...beginning,
-    change: (part: Partial<Beginning>) => draft.write({ ...beginning, ...part }),
-    clear: draft.clear,
-  }
-}
-
-export function StartDiscussion() {
-  const { name, agreements, change, clear } = useBeginning()
+  onClearTemplate(): void
+}) {
+  const draft = useOwnDraft(names, 'new')
+  const name = draft.value ?? (agreements ? 'Working agreements' : '')
   const navigate = useNavigate()
   const { start, busy } = useWorkspaceDiscussionActions()
   return (
@@ -36,7 +28,7 @@ export function StartDiscussion() {
             Template: <b>Working agreements</b> — seeded with this workspace's resolved operating rules and
             posture.
           </span>
-          <Button variant="quiet" size="small" onClick={() => change({ agreements: false })}>
+          <Button variant="quiet" size="small" onClick={onClearTemplate}>
             Clear template
           </Button>
         </p>
@@ -46,7 +38,7 @@ export function StartDiscussion() {
         placeholder="Discussion name"
         maxLength={160}
         value={name}
-        onChange={event => change({ name: event.target.value })}
+        onChange={event => draft.write(event.target.value)}
       />
       <SessionComposer
         kind="discussion"
@@ -63,7 +55,7 @@ export function StartDiscussion() {
             model,
             mediaIds,
           })
-          clear()
+          draft.clear()
           if (isCurrent()) navigate(`/initiatives/${sessionId}`)
         }}
       />

@@ -94,10 +94,12 @@ it('starts from the template, once it has a name', async () => {
   expect(await screen.findByRole('alert')).toHaveTextContent('Give this discussion a name.')
   expect(called('startWorkspaceDiscussion')).toEqual([])
   await user.click(button('Working agreements'))
-  // Both are still there for whoever looks elsewhere first.
+  // Whoever looks elsewhere and begins an ordinary one finds their own words, and none of the template's.
   unmount()
   const again = open(answers, route)
   await waitFor(() => expect(button('Start discussion')).toBeEnabled())
+  expect(screen.getByRole('textbox', { name: 'Discussion name' })).toHaveValue('')
+  await again.user.click(button('Working agreements'))
   await again.user.click(button('Start discussion'))
   await expect.poll(again.address).toBe('/initiatives/new-one')
   expect(again.called('startWorkspaceDiscussion')[0]?.input).toMatchObject({
