@@ -3,15 +3,17 @@ import type { InsightPeriod, Measure } from '@quorvane/operating-contracts'
 import type { AutomationRow } from '../automations/automation.ts'
 import { isAtWork, requireIdle, startRun } from '../automations/start-run.ts'
 import type { Services } from '../context.ts'
-import { connectionsOf } from '../integrations/connection.ts'
-import { doubted } from '../integrations/notice.ts'
 import { lookOften } from '../look-often.ts'
+import { fromNow } from '../store/from-now.ts'
 import { once } from '../store/once.ts'
 import type { Store } from '../store/store.ts'
 import { bringForward, dueMeasures, setNextCheck } from './next-check.ts'
 import { IS_OBSERVATION, observationOf, touchObservation } from './observation.ts'
 import { readMeasures } from './read-measures.ts'
 import type { ObservationCheck } from './records.ts'
+
+/** A laptop wakes up before its network: what could not be read is read once more, and only then judged. */
+const PATIENCE_MS = 15 * 60_000
 
 interface Wanted {
   kind: ObservationCheck['kind']
@@ -31,8 +33,20 @@ export async function beginCheck(
   requireIdle(store, row.id)
   const config = observationOf(row)
   const readings = await readMeasures(services, { workspaceId: row.workspace_id, config, measures, period })
-  if (kind === 'scheduled' && !row.owes_run && isInDoubt(store, row) && readings.some(one => one.sourceError))
-    return store.write(() => void store.run('UPDATE automations SET owes_run = 1 WHERE id = ?', row.id))
+  const isOutOfReach = measures.some(
+    ({ id, metricId }) => metricId && readings.some(one => one.measureId === id && !one.reading),
+  )
+  if (kind === 'scheduled' && !row.owes_run && isOutOfReach)
+    return store.write(touch => {
+      // Unless the founder changed or ended it while the source was answering.
+      const isLater = store.run(
+        'UPDATE automations SET next_run_at = ?, owes_run = 1 WHERE id = ? AND next_run_at = ?',
+        fromNow(store, PATIENCE_MS),
+        row.id,
+        row.next_run_at,
+      )
+      if (isLater) touchObservation(store, touch, row)
+    })
   return store.write(touch =>
     once(store, row.workspace_id, 'checkObservation', asked, () => {
       // The founder may have asked twice, or ended it, while the source was answering.
@@ -55,13 +69,6 @@ export async function beginCheck(
   )
 }
 
-/**
- * The company's tool server just failed, and nobody knows yet whether that lasts: a laptop wakes up before its network. The
- * check waits for it once.
- */
-const isInDoubt = (store: Store, { workspace_id }: AutomationRow) =>
-  connectionsOf(store, workspace_id, 'company-mcp').some(({ id }) => doubted.has(id))
-
 /** Observations whose source is being asked for a scheduled check. */
 const beginning = new WeakMap<Store, Set<string>>()
 
@@ -71,7 +78,7 @@ async function beginDueCheck(services: Services, row: AutomationRow) {
   if (row.next_run_at! > store.now().toISOString()) return bringForward(store, row)
   const underWay = beginning.get(store) ?? new Set()
   beginning.set(store, underWay)
-  if (underWay.has(row.id) || isAtWork(store, row.id) || (row.owes_run && isInDoubt(store, row))) return
+  if (underWay.has(row.id) || isAtWork(store, row.id)) return
   const measures = dueMeasures(store, row)
   if (!measures.length) return store.write(() => setNextCheck(store, row.id))
   underWay.add(row.id)

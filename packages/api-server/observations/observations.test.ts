@@ -2,7 +2,6 @@
 import type { Measure, ObservationSettings } from '@quorvane/operating-contracts'
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
 import { callHostTool } from '../host-tools/call-host-tool.ts'
-import { checkConnections } from '../integrations/keep-checked.ts'
 import { METRICS } from '../integrations/tool-server/metric-tools.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
 import { measureOf, observationOfMeasures } from '../testing/observation-config.ts'
@@ -463,14 +462,10 @@ describe('the schedule', () => {
     const isDue = () => at.services.store.get('SELECT 1 FROM automations WHERE id = ? AND owes_run = 1', id)
     beginDueChecks(at.services)
     await until(isDue)
-    await checkConnections(at.services)
-    beginDueChecks(at.services)
     expect((await read(id)).currentRun).toBeNull()
 
     desk.faults.splice(0)
-    time = new Date('2026-03-11T09:01:01Z')
-    await checkConnections(at.services)
-    const run = await dueAt(id, '2026-03-11T09:01:02.000Z')
+    const run = await dueAt(id, '2026-03-11T09:15:02.000Z')
     const check = at.services.store.get<{ readings: string }>(
       'SELECT readings FROM observation_checks WHERE run_id = ?',
       run!.id,

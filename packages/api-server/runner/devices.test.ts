@@ -226,7 +226,7 @@ it('goes on with a Build that has changes where they lie, or elsewhere once the 
   store.write(touch => speak(store, touch, sessionId, { userId: null, content: 'The plan changed.' }))
   await expect
     .poll(async () => (await build()).runFailure?.message)
-    .toMatch(/isn’t open on the machine that works/)
+    .toMatch(/was closed on the machine that works/)
   expect([other.turns, (await build()).diff]).toEqual([[], '+12 €'])
 
   const say = () => client().steerMission.mutate({ sessionId, content: 'Go on' })

@@ -13,7 +13,7 @@ type Failed = Omit<Extract<TurnEnd, { status: 'Failed' }>, 'status'>
 /** Of a turn that only its device is missing for. */
 export const byItself = ({ error }: Failed, hasBegun: boolean) =>
   hasBegun
-    ? 'Quorvane isn’t open on the machine that works on this. It goes on by itself once it is.'
+    ? 'Quorvane was closed on the machine that works on this. Once it is open there, all goes on by itself, a few at a time.'
     : `${error} It then begins by itself.`
 
 export function withWayOn({ wayOn = BY_MESSAGE }: Room, { error, reason, needsOtherModel }: Failed) {
