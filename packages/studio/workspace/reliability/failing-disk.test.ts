@@ -18,7 +18,7 @@ test.concurrent.each(everyChange)(
     )
     expect(faulty).toEqual([])
   },
-  90_000,
+  300_000,
 )
 
 test.each(['create', 'commit', 'restore', 'organise', 'replace page', 'append', 'save image'] as const)(

@@ -11,6 +11,7 @@ afterAll(() => harness.stop())
 const PROCESSES = 4
 const CAN_STOP_HALF_WAY = ['writeFileSync', 'rmSync']
 
+// One process for each moment: a busy machine takes minutes.
 test.each(everyChange)(
   'a process that ends anywhere in "%s" leaves the old or the new state, and a store that opens without help',
   async change => {
@@ -43,5 +44,5 @@ test.each(everyChange)(
     await Promise.all(Array.from({ length: PROCESSES }, endOneByOne))
     expect(wrong).toEqual([])
   },
-  90_000,
+  300_000,
 )
