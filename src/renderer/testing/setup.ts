@@ -4,6 +4,7 @@ import { cleanup, configure } from '@testing-library/react'
 import { afterAll, afterEach, beforeEach, vi } from 'vitest'
 import { forgetDrafts } from '../data/drafts/draft.ts'
 import { sessionGate } from '../lib/session-gate.ts'
+import { forgetVisits } from '../lib/visit-state.ts'
 import { stubDesktop } from './desktop-stub.ts'
 import { fillMissingPlatform } from './jsdom-gaps.ts'
 
@@ -27,6 +28,7 @@ afterEach(() => {
   delete window.desktop
   sessionGate.reset()
   forgetDrafts()
+  forgetVisits()
 })
 
 // A screen still loading when its file ends would stay broken for every later file of this page.
