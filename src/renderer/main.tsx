@@ -9,11 +9,13 @@ import { useArrived } from './lib/arrived.ts'
 import { startColorMode } from './lib/color-mode.ts'
 import { holdSecondPresses } from './lib/double-click.ts'
 import { loadPart } from './lib/load-part.ts'
+import { holdMovedPresses } from './lib/moved-buttons.ts'
 import { keyTypedAddresses } from './lib/typed-addresses.ts'
 import { WorkspaceProvider } from './lib/workspace.tsx'
 
 startColorMode()
 holdSecondPresses()
+holdMovedPresses()
 keyTypedAddresses()
 
 // The sign-in needs none of it. It is on its way meanwhile, so that a founder who is signed in waits no longer.

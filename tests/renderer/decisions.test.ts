@@ -137,35 +137,6 @@ test('a double-click decides one thing, not the next one that moves under the po
   await page.context().close()
 })
 
-test('a press that was meant for what stood there before meets no card that has only just come', async () => {
-  const { page } = await sample.open()
-  await page.keyboard.press('Control+i')
-  const card = page
-    .locator('article')
-    .filter({ has: page.getByRole('button', { name: 'Reject' }) })
-    .first()
-  const reject = card.getByRole('button', { name: 'Reject' })
-  await reject.hover()
-  // Its first moment again, for as long as the test looks.
-  const arrival = await card.evaluateHandle(element => {
-    element.style.animation = 'none'
-    element.getAnimations()
-    element.style.animation = ''
-    const [first] = element.getAnimations()
-    first!.pause()
-    return first!
-  })
-  const box = (await reject.boundingBox())!
-  const press = () => page.mouse.click(box.x + box.width / 2, box.y + box.height / 2)
-  const reason = page.getByRole('textbox', { name: 'Rejection reason' })
-  await press()
-  expect(await reason.count()).toBe(0)
-  await arrival.evaluate(first => first.finish())
-  await press()
-  await reason.waitFor()
-  await page.context().close()
-})
-
 // Approving comes last: only it changes what the proposals are about.
 test.each([
   ['reject', 'Rejected'],

@@ -1,4 +1,5 @@
 import type { ComponentProps, ReactNode } from 'react'
+import { DECIDES } from '../lib/moved-buttons.ts'
 import { classes } from './classes.ts'
 import styles from './DecisionCard.module.css'
 import { SeenText } from './SeenText.tsx'
@@ -28,7 +29,7 @@ export const DecisionCard = ({
   children,
   ...rest
 }: DecisionCardProps) => (
-  <Element {...rest} className={classes(styles.card, className)} data-waits={waits || undefined}>
+  <Element {...rest} {...DECIDES} className={classes(styles.card, className)} data-waits={waits || undefined}>
     <header className={styles.head}>
       <b>
         <SeenText prose text={title} />

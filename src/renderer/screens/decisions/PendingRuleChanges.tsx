@@ -5,6 +5,7 @@ import { classes } from '../../components/classes.ts'
 import { SeenText } from '../../components/SeenText.tsx'
 import type { QueueItem } from '../../data/decision-queue.model.ts'
 import type { DecisionMark } from '../../data/decisions.data.ts'
+import { DECIDES } from '../../lib/moved-buttons.ts'
 import styles from './changes.module.css'
 import { RuleChangeDiff } from './RuleChangeDiff.tsx'
 
@@ -42,7 +43,7 @@ export const PendingRuleChanges = ({
   onReject(actionId: string): void
   className?: string
 }) => (
-  <section aria-label="Pending rule changes" className={classes(styles.card, className)}>
+  <section aria-label="Pending rule changes" {...DECIDES} className={classes(styles.card, className)}>
     <b>Pending rule changes</b>
     <ul className={styles.edits}>
       {items.map(({ id, title, detail, ruleChange }) => {

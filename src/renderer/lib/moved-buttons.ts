@@ -1,0 +1,71 @@
+// A queue moves when something new arrives or an agent takes a proposal back. Whoever was about to press then meets the
+// button of another card, perhaps of a command that they never saw.
+
+/** On whatever waits for the founder's word. */
+export const DECIDES = { 'data-decides': '' }
+const BUTTONS = '[data-decides] :is(button, a[href])'
+
+const LOOK_EVERY_MS = 100
+/** As long as it takes to see that something else stands there. */
+const HOLD_MS = 500
+
+interface Look {
+  at: number
+  x: number
+  y: number
+  /** What one could press there, and all that lay beneath it. */
+  stood: Element[]
+}
+
+/**
+ * A button that has come under the pointer where another stood a moment ago takes no press. One that stood there all the
+ * time does, and so does what the founder moved.
+ */
+export function holdMovedPresses() {
+  let pointer: MouseEvent | undefined
+  /** It makes room for the next one by the founder's own word. */
+  let answered: Element | null = null
+  let looks: Look[] = []
+  const recent = () => looks.filter(({ at }) => performance.now() - at < HOLD_MS)
+  const look = () => {
+    if (!pointer) return
+    const { clientX: x, clientY: y } = pointer
+    const stood = document.elementsFromPoint(x, y)
+    looks = recent()
+    const button = stood[0]?.closest(BUTTONS)
+    if (button && button !== answered) looks.push({ at: performance.now(), x, y, stood })
+  }
+  const follow = (event: MouseEvent) => {
+    pointer = event
+  }
+  const forget = () => {
+    looks = []
+  }
+  const hasCome = (button: Element) =>
+    recent().some(
+      ({ x, y, stood }) => !stood.includes(button) && button.contains(document.elementFromPoint(x, y)),
+    )
+  function onClick(event: MouseEvent) {
+    const pressed = event.target instanceof Element && event.target.closest(BUTTONS)
+    // A key presses what has the focus, wherever that stands.
+    if (event.detail > 0 && pressed && hasCome(pressed)) {
+      event.preventDefault()
+      event.stopImmediatePropagation()
+    } else {
+      answered = pressed || null
+      forget()
+    }
+  }
+  const timer = setInterval(look, LOOK_EVERY_MS)
+  const ended = new AbortController()
+  const { signal } = ended
+  for (const moved of ['pointermove', 'pointerdown'] as const)
+    window.addEventListener(moved, follow, { capture: true, signal })
+  for (const own of ['scroll', 'resize', 'keydown'])
+    window.addEventListener(own, forget, { capture: true, signal })
+  window.addEventListener('click', onClick, { capture: true, signal })
+  return () => {
+    clearInterval(timer)
+    ended.abort()
+  }
+}
