@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, it } from 'vitest'
 import { beginDueRuns } from '../automations/begin-due-runs.ts'
 import { receiveCase } from '../cases/receive-case.ts'
 import { filmBrief } from '../testing/film-brief.ts'
+import { measureOf, observationOfMeasures } from '../testing/observation-config.ts'
 import { connectDevice, startTestServer, type TestServer, until } from '../testing/test-server.ts'
 
 const EVENING = new Date('2026-03-04T18:00:00Z')
@@ -164,4 +165,33 @@ it('takes up a few of many at a time', async () => {
       await founder.client.answerRunnerWork.mutate({ executionId: id, outcome: { kind: 'completed' } })
     back.disconnect()
   }
+})
+
+it('goes on with a question to an observation once its next check is over', async () => {
+  const { client, workspaceSlug } = founder
+  const { id } = await client.saveObservation.mutate({
+    workspaceSlug,
+    config: observationOfMeasures([measureOf()]),
+  })
+  const open = () => store().get<{ id: string }>('SELECT id FROM runs WHERE finished_at IS NULL')!.id
+  const end = (outcome: Parameters<typeof client.answerRunnerWork.mutate>[0]['outcome']) =>
+    client.answerRunnerWork.mutate({ executionId: open(), outcome, deviceId: 'mac' })
+  await client.checkObservation.mutate({ workspaceSlug, id })
+  await until(() => device.turns.length === 1)
+  const runId = open()
+  await end({ kind: 'completed' })
+  await client.sendObservationMessage.mutate({ workspaceSlug, id, runId, message: 'Why?' })
+  await until(() => device.turns.length === 2)
+  device.disconnect()
+  await end({ kind: 'failed', message: 'Closed.', reason: 'device-gone' })
+  await client.checkObservation.mutate({ workspaceSlug, id })
+  const checking = await connectDevice(client)
+  await until(() => checking.turns.length)
+  await new Promise(resolve => setTimeout(resolve, 50))
+  expect(checking.turns).toHaveLength(1)
+  await end({ kind: 'completed' })
+  checking.disconnect()
+  const back = await connectDevice(client)
+  await until(() => back.turns.length)
+  expect(back.turns[0]!.messages.map(({ content }) => content)).toContain('Why?')
 })

@@ -36,15 +36,25 @@ export function resumeTurns(store: Store, accountId: string, deviceId: string): 
   if (!failed.length) return false
   return store.write(touch => {
     let free = AT_ONCE - resumedAtWork(store, accountId)
+    let isLeft = false
     for (const conversation of failed)
       if (!resumes(store, conversation)) resumeNoMore(store, touch, conversation)
-      else if (free > 0) {
+      else if (free <= 0 || isAtAnother(store, conversation)) isLeft = true
+      else {
         resume(store, touch, conversation)
         if (openRun(store, conversation.id)) free--
-      } else return true
-    return false
+      }
+    return isLeft
   })
 }
+
+/** Its agent works on something else by now, as an observation does on its next check. */
+const isAtAnother = (store: Store, { subject_id }: ConversationRow) =>
+  store.get(
+    `SELECT 1 FROM conversations c JOIN runs r ON r.conversation_id = c.id
+     WHERE c.subject_id = ? AND r.status IN ('Queued', 'Running')`,
+    subject_id,
+  ) !== undefined
 
 /** One that asks the founder something keeps no other waiting. */
 const resumedAtWork = (store: Store, accountId: string) =>
