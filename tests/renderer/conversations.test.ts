@@ -77,6 +77,16 @@ async function atRest(page: Page) {
 const distanceFromEnd = (page: Page) =>
   stream(page).evaluate(pane => Math.round(pane.scrollHeight - pane.clientHeight - pane.scrollTop))
 
+/** What is read a few pages further. On its way elsewhere, as to its end, the pane heeds no wheel. */
+async function roll(page: Page, by: number) {
+  await atRest(page)
+  const from = await distanceFromEnd(page)
+  await stream(page).hover()
+  await page.mouse.wheel(0, by)
+  await expect.poll(async () => Math.abs((await distanceFromEnd(page)) - from)).toBeGreaterThan(2000)
+  return atRest(page)
+}
+
 test('a conversation of 5,000 rows opens at its end, and only what is in sight is on the page', async () => {
   const page = await openBuild(long)
   await page.getByText(`step ${LONG - 1}`).waitFor()
@@ -95,10 +105,7 @@ test('a conversation of 5,000 rows opens at its end, and only what is in sight i
 test('the row being read stays where it is, and is found again', async () => {
   const page = await openBuild(long)
   await page.getByText(`step ${LONG - 1}`).waitFor()
-  await stream(page).hover()
-  await page.mouse.wheel(0, -3000)
-  await expect.poll(() => distanceFromEnd(page)).toBeGreaterThan(2000)
-  const before = await atRest(page)
+  const before = await roll(page, -3000)
   const end = await distanceFromEnd(page)
   happen(LONG, LONG + 20)
   await expect.poll(() => distanceFromEnd(page)).toBeGreaterThan(end)
@@ -142,10 +149,7 @@ test('who comes back when the window has forgotten a long conversation finds the
       return page.getByText('$ step 1', { exact: true }).isVisible()
     })
     .toBe(true)
-  await stream(page).hover()
-  await page.mouse.wheel(0, 3000)
-  await expect.poll(() => stream(page).evaluate(pane => pane.scrollTop)).toBeGreaterThan(2000)
-  const before = await atRest(page)
+  const before = await roll(page, 3000)
   await goTo(page, `/build/${short}`)
   await heading(page, 'Small')
   await page.clock.fastForward('15:00')
@@ -194,10 +198,7 @@ test('an initiative of 2,000 events opens at its end, follows only there, and re
   await page.addStyleTag({ content: '[data-index] { padding-bottom: 0.4px }' })
   await expect.poll(() => distanceFromEnd(page)).toBe(0)
 
-  await stream(page).hover()
-  await page.mouse.wheel(0, -3000)
-  await expect.poll(() => distanceFromEnd(page)).toBeGreaterThan(2000)
-  const before = await atRest(page)
+  const before = await roll(page, -3000)
   const end = await distanceFromEnd(page)
   happens(2004, 2024)
   await expect.poll(() => distanceFromEnd(page)).toBeGreaterThan(end)
