@@ -48,11 +48,11 @@ export function resumeTurns(store: Store, accountId: string, deviceId: string): 
   })
 }
 
-/** Its agent works on something else by now, as an observation does on its next check. */
+/** Its agent works on something newer by now, as an observation does on its next check. */
 const isAtAnother = (store: Store, { subject_id }: ConversationRow) =>
   store.get(
     `SELECT 1 FROM conversations c JOIN runs r ON r.conversation_id = c.id
-     WHERE c.subject_id = ? AND r.status IN ('Queued', 'Running')`,
+     WHERE c.subject_id = ? AND r.status IN ('Queued', 'Running') AND r.trigger_source IS NOT '${DEVICE_BACK}'`,
     subject_id,
   ) !== undefined
 
