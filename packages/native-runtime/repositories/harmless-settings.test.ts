@@ -33,7 +33,8 @@ beforeEach(async () => {
 })
 afterEach(async () => {
   vi.unstubAllEnvs()
-  await rm(home, { recursive: true })
+  // A pager whose terminal was killed still writes its history there.
+  await rm(home, { recursive: true, maxRetries: 10 })
 })
 
 it.each([
