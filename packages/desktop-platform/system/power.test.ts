@@ -1,4 +1,4 @@
-import { chmodSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import os from 'node:os'
 import path from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -41,3 +41,21 @@ test('without such news a long gap between two ticks counts as sleep', () => {
   vi.advanceTimersByTime(5000)
   expect(heard).toEqual(['suspend', 'resume'])
 })
+
+test.skipIf(process.platform !== 'linux')(
+  'GNOME’s session hears for how long the machine stays awake',
+  async () => {
+    const heard = path.join(folder, 'heard')
+    const imitate = (name: string, script: string) =>
+      writeFileSync(path.join(folder, name), `#!/bin/sh\n${script}\n`, { mode: 0o755 })
+    imitate('systemd-inhibit', 'shift 4; exec "$@"')
+    imitate('gnome-session-inhibit', `echo "$*" >> ${heard}; cat; echo over >> ${heard}`)
+    vi.stubEnv('PATH', `${folder}:${process.env.PATH}`)
+    const told = () => existsSync(heard) && readFileSync(heard, 'utf8')
+    const release = new SystemPower().blockSuspension('Quorvane is working')
+    const held = '--app-id Quorvane --reason Quorvane is working --inhibit suspend cat\n'
+    await expect.poll(told, { timeout: 60_000 }).toBe(held)
+    release()
+    await expect.poll(told, { timeout: 60_000 }).toBe(`${held}over\n`)
+  },
+)

@@ -6,11 +6,15 @@ const WINDOWS_BLOCKER = `Add-Type -Name Power -Namespace Quorvane -MemberDefinit
 [void][Quorvane.Power]::SetThreadExecutionState(2147483649)
 [void][Console]::In.ReadToEnd()`
 
+/** GNOME sends the machine to sleep by its own clock, and heeds only who asked its session. */
+const LINUX_BLOCKER = 'gnome-session-inhibit --app-id Quorvane --reason "$0" --inhibit suspend cat || cat'
+
 /** Each ends with its input, so none outlives this process, however that ends. */
 function blocker(reason: string): [string, string[]] {
   if (process.platform === 'darwin') return ['caffeinate', ['-i', '-w', String(process.pid)]]
   if (process.platform === 'win32') return ['powershell', ['-NoProfile', '-Command', WINDOWS_BLOCKER]]
-  return ['systemd-inhibit', ['--what=idle', '--who=Quorvane', `--why=${reason}`, '--mode=block', 'cat']]
+  const lock = ['--what=idle', '--who=Quorvane', `--why=${reason}`, '--mode=block']
+  return ['systemd-inhibit', [...lock, 'sh', '-c', LINUX_BLOCKER, reason]]
 }
 
 const LINUX_SLEEP_NEWS =
