@@ -6,6 +6,12 @@ import path from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { InstanceLock } from './instance-lock.ts'
 
+const { watch } = vi.hoisted(() => ({ watch: vi.fn() }))
+vi.mock('node:fs', async importActual => {
+  const fs = await importActual<typeof import('node:fs')>()
+  return { ...fs, watch: watch.mockImplementation(fs.watch) }
+})
+
 let folder: string
 beforeEach(() => {
   folder = mkdtempSync(path.join(os.tmpdir(), 'quorvane-lock-'))
@@ -56,7 +62,17 @@ test.each([
   expect(readdirSync(folder).some(name => name.includes('.damaged-'))).toBe(isKept)
 })
 
-test('the holder hears of a second launch, once however often that one tries', async () => {
+test.each([
+  ['', () => {}],
+  [
+    ', also where other programs hold all watchers',
+    () =>
+      watch.mockImplementationOnce(() => {
+        throw Object.assign(new Error('EMFILE: too many open files, watch'), { code: 'EMFILE' })
+      }),
+  ],
+])('the holder hears of a second launch, once however often that one tries%s', async (_, prepare) => {
+  prepare()
   const [first, second] = [new InstanceLock(), new InstanceLock()]
   let heard = 0
   expect(first.take(folder, () => heard++)).toBe(true)

@@ -1,5 +1,5 @@
 // The system gives up a database lock with the process that held it, however that ended, so no stale lock can stay.
-import { mkdirSync, watch, writeFileSync } from 'node:fs'
+import { mkdirSync, watch, watchFile, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import Database from 'better-sqlite3'
 import { setAside } from './damaged-file.ts'
@@ -40,12 +40,18 @@ export class InstanceLock {
     this.#lock = lock
     writeFileSync(bell, '')
     let rung = 0
-    watch(bell, { persistent: false }, () => {
+    const ring = () => {
       // One write is reported as several changes.
       if (Date.now() - rung < 500) return
       rung = Date.now()
       onSecondInstance()
-    })
+    }
+    try {
+      watch(bell, { persistent: false }, ring)
+    } catch {
+      // Linux allows each founder so many watchers, and other programs may have taken them all.
+      watchFile(bell, { persistent: false, interval: 1000 }, ring)
+    }
     return true
   }
 }
