@@ -9,7 +9,7 @@ import { buildsOf, cancelFor, LEFT, place, reword, takeOn, tellAbove } from './f
 import { hasWorked } from './may-begin.ts'
 import { BUILD, BUILDS, type BuildRow, buildById, settleBuild } from './own-record.ts'
 import { moveProposals } from './proposed-builds.ts'
-import { finishTask, releaseTask, reopenTask } from './settle-task.ts'
+import { finishTask, isTaskOpen, releaseTask, reopenTask } from './settle-task.ts'
 import { tellAccepted } from './tell-initiative.ts'
 
 interface Initiative {
@@ -87,8 +87,11 @@ export const buildFollower = {
   build: {
     accepted(store, touch, { id, workspace_id }) {
       const build = buildById(store, id)
-      tellAccepted(store, touch, build, finishTask(store, touch, build))
+      const wasOpen = isTaskOpen(store, build)
+      const left = finishTask(store, touch, build)
+      // Its initiative hears later of what was accepted while they are at work.
       beginFreeBuilds(store, touch, workspace_id)
+      tellAccepted(store, touch, build, left, wasOpen)
     },
     cancelled: (store, touch, { id }) => releaseTask(store, touch, buildById(store, id)),
     reopened: (store, touch, { id }) => reopenTask(store, touch, buildById(store, id)),

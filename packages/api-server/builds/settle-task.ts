@@ -35,6 +35,12 @@ const tasksOf = (store: Store, { task_id }: Pick<Build, 'task_id'>) =>
 const ownTask = (store: Store, build: Pick<Build, 'task_id'>) =>
   tasksOf(store, build).find(({ id }) => id === build.task_id)
 
+/** Nobody has called its task done yet. */
+export function isTaskOpen(store: Store, build: Pick<Build, 'task_id'>) {
+  const task = ownTask(store, build)
+  return !!task && task.status !== 'done'
+}
+
 const save = (
   store: Store,
   touch: Touch,

@@ -7,6 +7,8 @@ import { lastReply } from '../turns/last-reply.ts'
 import { DECISION } from '../turns/speak.ts'
 import { awaitsReply, tellAgent } from '../turns/tell-agent.ts'
 import { taskNames } from '../work/task-words.ts'
+import { IS_OPEN, LATEST_STATUS } from './build-status.ts'
+import { BUILDS } from './own-record.ts'
 
 const FINISHED = { type: 'build_finished', says: 'Build finished' }
 const FAILED = { type: 'error', says: 'Build failed' }
@@ -24,12 +26,22 @@ export function tellInitiative(store: Store, touch: Touch, build: ConversationRo
 }
 
 /**
- * Lets it go on from what was accepted; unless it did so from the same result, nothing is left to be built, and it didn't
- * ask the founder for the verdict.
+ * Lets it go on from what was accepted; unless it did so from the same result, nothing is left to be built, and it doesn't
+ * wait for the verdict.
  */
-export function tellAccepted(store: Store, touch: Touch, build: ConversationRow, left: { id: string }[]) {
-  const isKnown = toldOf(store, build, [FINISHED, ACCEPTED]).includes(lastRun(store, build.id)?.id ?? null)
-  if (isKnown && !left.length && !(build.initiative_id && awaitsReply(store, build.initiative_id))) return
+export function tellAccepted(
+  store: Store,
+  touch: Touch,
+  build: ConversationRow,
+  left: { id: string }[],
+  /** Its agent had left the verdict to the founder. */
+  wasOpen: boolean,
+) {
+  const isTold = (...ends: End[]) => toldOf(store, build, ends).includes(lastRun(store, build.id)?.id ?? null)
+  const isKnown = isTold(FINISHED, ACCEPTED)
+  const asked = build.initiative_id && awaitsReply(store, build.initiative_id)
+  const isNews = !isKnown || left.length > 0 || !!asked
+  if (!isNews && (!wasOpen || isTold(ACCEPTED))) return
   const text = (names: string[]) =>
     [
       names.length && `Approved meanwhile, and not built yet: ${names.join(', ')}`,
@@ -38,8 +50,31 @@ export function tellAccepted(store: Store, touch: Touch, build: ConversationRow,
       .filter(Boolean)
       .join('\n\n')
   const tasks = left.map(({ id }): About => ({ kind: 'task', id, name: taskNames(store)(id) }))
-  tell(store, touch, build, ACCEPTED, text(tasks.map(mention)), text(tasks.map(({ name }) => name)))
+  tell(store, touch, build, ACCEPTED, text(tasks.map(mention)), {
+    description: text(tasks.map(({ name }) => name)),
+    goesOn: isNews || !isUnderWay(store, build.initiative_id),
+  })
 }
+
+/** Another Build, or the founder's answer to what should come next, brings the initiative's next turn. */
+const isUnderWay = (store: Store, initiativeId: string | null) =>
+  !!store.get(
+    `SELECT 1 FROM actions WHERE mission_id = ? AND status = 'Pending' AND type IN ('start_build', 'change_initiative_plan')
+     UNION ALL SELECT 1 FROM ${BUILDS} WHERE b.initiative_id = ? AND ${IS_OPEN}
+       AND (${LATEST_STATUS} IN ('Queued', 'Running', 'AwaitingInput') OR ${LATEST_STATUS} = 'Completed'
+         AND EXISTS (SELECT 1 FROM work_items WHERE id = own.task_id AND status <> 'done'))`,
+    initiativeId,
+    initiativeId,
+  )
+
+/** It hasn't heard yet what was accepted, and nothing is left that would let it go on from there. */
+export const owesTurn = (store: Store, initiativeId: string) =>
+  !!store.get(
+    `SELECT 1 FROM messages m JOIN conversation_events e USING (id)
+     WHERE m.conversation_id = ? AND heard = 0 AND type = ? AND resource_type = 'build'`,
+    initiativeId,
+    ACCEPTED.type,
+  ) && !isUnderWay(store, initiativeId)
 
 /** The turns whose ends the initiative was told of. */
 const toldOf = (store: Store, { id, initiative_id }: ConversationRow, ends: End[]) =>
@@ -59,8 +94,8 @@ function tell(
   build: ConversationRow,
   { type, says }: End,
   text = '',
-  /** As the founder reads it. */
-  description = text,
+  /** The description is as the founder reads it. */
+  { description = text, goesOn = true } = {},
 ) {
   const initiative = build.initiative_id && conversationById(store, build.initiative_id)
   if (!initiative || isClosed(initiative)) return
@@ -74,6 +109,7 @@ function tell(
       text: shortened(text, 4000),
     },
     {
+      goesOn,
       trigger: says.toLowerCase(),
       event: {
         type,

@@ -1,5 +1,5 @@
 // What the founder's verdict on a Build settles, and what comes of the rest.
-import { afterEach, beforeEach, expect, it } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it } from 'vitest'
 import { type Stage, setStage } from '../happenings/testing/stage.ts'
 
 let at: Stage
@@ -134,6 +134,57 @@ it('lets the initiative go on from a result that was mended before it was accept
       `^Build accepted: Prices \\(Build ${sessionId}\\)\n\nYour last message asked .* still open`,
     ),
   ])
+})
+
+describe('once the founder accepted what its agent had left to their verdict, the initiative', () => {
+  const accepted = () => `Build accepted: Prices (Build ${sessionId})`
+  const isAtRest = async () => !!(await at.mission()).run!.finishedAt
+  let letters: string
+  beforeEach(async () => {
+    await at.changePlan(create({ title: 'Letters' }))
+    letters = (await tasksCalled('Letters'))[0]!.id
+    sessionId = await at.build()
+    await rest()
+    await at.agent.ends(sessionId)
+  })
+
+  it('goes on, once', async () => {
+    await rest()
+    await complete(true)
+    expect(await heardBy(at.missionId)).toEqual([accepted()])
+    await rest()
+    await complete(false)
+    await complete(true)
+    expect(await isAtRest()).toBe(true)
+  })
+
+  it('has nothing to hear where the agent had judged it itself', async () => {
+    await at.use('save_task', { taskId: at.taskId, fields: { status: 'done' } })
+    await rest()
+    await complete(true)
+    expect(await isAtRest()).toBe(true)
+  })
+
+  it('hears of it with the end of the Build that is at work', async () => {
+    const { workspaceSlug, missionId } = at
+    const next = { workspaceSlug, missionId, taskId: letters, objective: 'Go' }
+    const { sessionId: other } = await at.founder.startBuildSession(next)
+    await rest()
+    await complete(true)
+    expect(await isAtRest()).toBe(true)
+    await at.agent.ends(other)
+    expect(await heardBy(missionId)).toEqual([accepted(), expect.stringMatching(/^Build finished: Letters/)])
+  })
+
+  it.each(['approve', 'reject'] as const)('waits for the answer to what comes next: %s', async decision => {
+    await at.use('propose_build', { taskId: letters })
+    await rest()
+    await complete(true)
+    expect(await isAtRest()).toBe(true)
+    await at.decide('start_build', decision)
+    const answer = decision === 'approve' ? /^Approved/ : /^Rejected/
+    expect(await heardBy(at.missionId)).toEqual([accepted(), expect.stringMatching(answer)])
+  })
 })
 
 it.each([

@@ -1,4 +1,5 @@
 import { actionReference } from '@quorvane/operating-contracts'
+import { owesTurn } from '../builds/tell-initiative.ts'
 import { conversationById, nameOf } from '../conversations/conversation.ts'
 import { addEvent } from '../conversations/events.ts'
 import { roomOf } from '../conversations/room.ts'
@@ -31,6 +32,6 @@ export function tellConversation(
     news.about!.name += ` from the Build “${proposer}”`
   }
   if (agent === 'hears the outcome') addEvent(store, conversation, eventOf(news))
-  else tellAgent(store, touch, missionId, news, { goesOn: agent === 'goes on' })
+  else tellAgent(store, touch, missionId, news, { goesOn: agent === 'goes on' || owesTurn(store, missionId) })
   touch({ workspaceId, entity: roomOf(conversation.kind).entity, id: missionId })
 }
