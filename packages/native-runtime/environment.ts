@@ -17,14 +17,18 @@ const KEPT = new Set(
   ].flatMap(names => names.split(' ')),
 )
 
-/** An application that starts from a dock knows less than the founder's shell: the tools' usual homes come last. */
+/**
+ * An application that starts from a dock knows less than the founder's shell: the tools' usual homes come last. Claude
+ * Code's older installer left it where only an alias of the shell finds it.
+ */
 export function searchPath() {
   const usual =
     process.platform === 'win32'
       ? [path.join(os.homedir(), '.local\\bin')]
       : [path.join(os.homedir(), '.local/bin'), '/opt/homebrew/bin', '/usr/local/bin', '/usr/bin', '/bin']
   const known = (process.env.PATH ?? '').split(path.delimiter).filter(path.isAbsolute)
-  return [...new Set([...known, ...usual, path.dirname(process.execPath)])]
+  const older = path.join(os.homedir(), '.claude/local')
+  return [...new Set([...known, ...usual, path.dirname(process.execPath), older])]
 }
 
 /** The base environment of every agent tool. */

@@ -2,7 +2,7 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import os from 'node:os'
 import path from 'node:path'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { safeEnvironment } from './environment.ts'
+import { safeEnvironment, searchPath } from './environment.ts'
 import { assertNativeRuntimeReady, probeNativeRuntime } from './probe.ts'
 import { setDeepSeekKeyReader, withDeepSeekAccount } from './provider.ts'
 import { startTestAgents } from './testing/test-agents.ts'
@@ -43,6 +43,10 @@ it.each([
   await imitate(state === 'missing' ? 'another' : 'codex', script)
   expect(await probeNativeRuntime('codex')).toMatchObject({ state, detail: expect.stringMatching(detail) })
   await expect(assertNativeRuntimeReady('codex', safeEnvironment())).rejects.toThrow(detail)
+})
+
+it('looks for Claude Code where its older installer left it, after everywhere else', () => {
+  expect(searchPath().at(-1)).toBe(path.join(folder, '.claude/local'))
 })
 
 describe('DeepSeek', () => {
