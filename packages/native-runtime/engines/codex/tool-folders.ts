@@ -6,16 +6,26 @@ import type { PreparedTurn } from '../engine-run.ts'
 import { turnProcesses } from '../processes.ts'
 import { introduce, startAppServer } from './app-server.ts'
 
+/**
+ * On macOS `git`, `make`, `python3` and the compilers in `/usr/bin` only start Apple's own: those in Xcode, which Codex
+ * shows its commands with the other applications, or these. The second folder holds the link that says which.
+ */
+const APPLE_TOOLS = ['/Library/Developer/CommandLineTools', '/private/var/select']
+
 /** Where Codex itself and the programs on the search path are installed; never what lies in a home folder at large. */
-export async function toolFolders({
-  environment,
-  processes,
-}: Pick<PreparedTurn, 'environment' | 'processes'>) {
+export async function toolFolders(
+  { environment, processes }: Pick<PreparedTurn, 'environment' | 'processes'>,
+  platform = process.platform,
+) {
   // Through whatever links and starters: the sandbox calls Codex itself.
   const own = (await processes.programs()).filter(program => path.basename(program).startsWith('codex'))
   const bins = (environment.PATH ?? '').split(path.delimiter)
-  return [...new Set([...own.map(path.dirname), ...bins.flatMap(installation)])]
+  const shared = platform === 'darwin' ? APPLE_TOOLS : []
+  return [...new Set([...own.map(path.dirname), ...bins.flatMap(installation), ...shared])]
 }
+
+/** Where version managers keep starters of programs; the programs themselves lie beside them, and no keys do. */
+const STARTERS = /\/(?:(?:\.?\w+env|\.?asdf|mise)\/shims|\.volta\/bin)$/
 
 /** A package needs those that it was installed with, and `bin` what lies beside it. */
 function installation(folder: string) {
@@ -25,6 +35,9 @@ function installation(folder: string) {
   const end = folder.lastIndexOf(packages)
   if (end >= 0) return [folder.slice(0, end + packages.length - 1)]
   const beside = path.dirname(folder)
+  if (STARTERS.test(folder) && beside !== home)
+    // asdf keeps the founder's choice of versions in the home folder itself.
+    return path.basename(beside).endsWith('asdf') ? [beside, path.join(home, '.tool-versions')] : [beside]
   // Beside `~/.cargo/bin` or `~/.local/bin` lie keys, too.
   const isPrivate = beside === home || path.dirname(beside) === home || beside === path.parse(folder).root
   return path.basename(folder) === 'bin' && !isPrivate ? [beside] : [folder]

@@ -1,0 +1,28 @@
+import os from 'node:os'
+import { expect, it } from 'vitest'
+import { toolFolders } from './tool-folders.ts'
+
+const HOME = os.homedir()
+const shown = (PATH: string, platform: NodeJS.Platform = 'linux') =>
+  toolFolders({ environment: { PATH }, processes: { programs: async () => [] } as never }, platform)
+
+it.each([
+  ['.pyenv/shims', ['.pyenv']],
+  ['.rbenv/shims', ['.rbenv']],
+  ['.volta/bin', ['.volta']],
+  ['.asdf/shims', ['.asdf', '.tool-versions']],
+  ['.local/share/mise/shims', ['.local/share/mise']],
+  ['.nvm/versions/node/v22/bin', ['.nvm/versions/node/v22']],
+  // Keys lie beside these.
+  ['shims', ['shims']],
+  ['.cargo/bin', ['.cargo/bin']],
+  ['.local/bin', ['.local/bin']],
+  ['.claude/local', ['.claude/local']],
+])('shows for ~/%s what its programs need', async (folder, needed) => {
+  expect(await shown(`${HOME}/${folder}`)).toEqual(needed.map(place => `${HOME}/${place}`))
+})
+
+it('shows on a Mac where the programs lie that those of the system start', async () => {
+  expect(await shown('/usr/bin', 'darwin')).toContain('/Library/Developer/CommandLineTools')
+  expect(await shown('/usr/bin')).toEqual(['/usr'])
+})
