@@ -66,13 +66,11 @@ export const turnWork: DeviceWork<'turn', RunRow, TurnRequest> = {
     ),
   lost(store, id) {
     const error = 'The device stopped during this turn.'
-    const { trigger_source } = store.get<RunRow>('SELECT * FROM runs WHERE id = ?', id)!
-    // Work that may itself be what ends the application begins again once, not with every start.
-    end(store, id, {
-      status: 'Failed',
-      error,
-      ...(trigger_source !== DEVICE_BACK && { reason: DEVICE_GONE }),
-    })
+    const { trigger_source, status } = store.get<RunRow>('SELECT * FROM runs WHERE id = ?', id)!
+    // Work that may itself be what ends the application begins again once, not with every start. What waits for an
+    // answer ends nothing.
+    const mayBeWhy = trigger_source === DEVICE_BACK && status !== 'AwaitingInput'
+    end(store, id, { status: 'Failed', error, ...(!mayBeWhy && { reason: DEVICE_GONE }) })
   },
   unserved(store, run, device) {
     const conversation = conversationById(store, run.conversation_id)

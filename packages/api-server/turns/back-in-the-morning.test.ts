@@ -69,19 +69,24 @@ const begin = {
   },
 }
 
-/** The device takes up the one turn there is, its agent asks something, and the laptop is closed. */
-async function closeDuring(began: keyof typeof begin) {
-  await begin[began]()
-  await until(() => device.turns.length)
-  const { sessionId, messages } = device.turns[0]!
+async function askSomething(id: string) {
   const executionId = store().get<{ id: string }>('SELECT id FROM runs WHERE finished_at IS NULL')!.id
   await founder.client.reportRunnerTurn.mutate({
     executionId,
     entries: [
-      { kind: 'heard', messageIds: messages.map(({ id }) => id) },
-      { kind: 'prompt', id: 'p1', asks: 'question', toolName: 'Ask', input: {} },
+      { kind: 'heard', messageIds: device.turns[0]!.messages.map(message => message.id) },
+      { kind: 'prompt', id, asks: 'question', toolName: 'Ask', input: {} },
     ],
   })
+  return executionId
+}
+
+/** The device takes up the one turn there is, its agent asks something, and the laptop is closed. */
+async function closeDuring(began: keyof typeof begin) {
+  await begin[began]()
+  await until(() => device.turns.length)
+  const { sessionId } = device.turns[0]!
+  const executionId = await askSomething('p1')
   device.disconnect()
   const outcome = { kind: 'failed', message: 'Closed.', reason: 'device-gone' } as const
   await founder.client.answerRunnerWork.mutate({ executionId, outcome, deviceId: 'mac' })
@@ -103,6 +108,21 @@ it.each(Object.keys(begin) as (keyof typeof begin)[])('goes on with %s, and asks
   ])
   const { items } = await founder.client.listNotifications.query({ workspaceId: founder.workspace.id })
   expect(items.filter(({ kind }) => kind === 'run_failed')).toEqual([])
+})
+
+it('asks again however often the machine was shut down over a question', async () => {
+  await begin.initiative()
+  for (let shutDowns = 0; shutDowns < 3; shutDowns++) {
+    await until(() => device.turns.length)
+    const executionId = await askSomething(`p${shutDowns}`)
+    device.disconnect()
+    await until(() => store().get('SELECT 1 FROM runs WHERE id = ? AND finished_at IS NOT NULL', executionId))
+    device = await connectDevice(founder.client)
+  }
+  await until(() => device.turns.length)
+  expect(device.turns[0]!.messages.map(({ content }) => content)).toEqual([
+    expect.stringContaining('ask it again'),
+  ])
 })
 
 it.each<[string, keyof typeof begin, (sessionId: string) => unknown]>([
