@@ -143,6 +143,7 @@ export function startDesktopRunner(options: DesktopRunnerOptions): DesktopRunner
 
   return {
     isBusy: () => inHand.size > 0,
+    isAtWork: () => [...inHand.values()].some(({ turn }) => !turn?.isWaiting()),
     async stop() {
       stopped.abort()
       clearTimeout(retry)

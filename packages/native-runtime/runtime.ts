@@ -58,6 +58,8 @@ export interface AgentOptions {
 export interface DesktopRunner {
   stop(): Promise<void>
   isBusy(): boolean
+  /** False while all that it has in hand waits for the founder. */
+  isAtWork(): boolean
 }
 
 export interface DesignJob {

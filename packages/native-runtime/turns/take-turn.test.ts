@@ -262,6 +262,29 @@ describe('while the agent works', () => {
     await expect(second).rejects.toThrow('The turn ended')
   })
 
+  it('counts as at work until all of its agents wait for the founder', async () => {
+    await start()
+    const { host } = await nth(1)
+    let later = 0
+    const { now } = Date
+    vi.spyOn(Date, 'now').mockImplementation(() => now() + later)
+    const asked = host.ask({ id: 'q', asks: 'question', toolName: 'Ask', input: {} })
+    const id = await vi.waitFor(async () => {
+      const [row] = await founder.client.listDecisionQueue.query({ workspaceSlug: founder.workspaceSlug })
+      return (row as { prompt: { id: string } }).prompt.id
+    }, 60_000)
+    const isAtWorkAfter = (minutes: number) => {
+      later += minutes * 60_000
+      return runner.isAtWork()
+    }
+    expect([isAtWorkAfter(1), isAtWorkAfter(9)]).toEqual([true, false])
+    host.onEvent({ kind: 'text', id: 't', agent: 'another', text: 'Still at it.' })
+    expect([isAtWorkAfter(1), isAtWorkAfter(9)]).toEqual([true, false])
+    await founder.client.answerRunPrompt.mutate({ id, decision: 'allow' })
+    await asked
+    expect(isAtWorkAfter(9)).toBe(true)
+  })
+
   it('goes on over a restart of the server: nothing said is lost, nothing asked twice', async () => {
     const sessionId = await start()
     const { host, end } = await nth(1)

@@ -71,6 +71,8 @@ function failureOf(end: Extract<AgentEnd, { kind: 'failed' }>): TurnFailure {
 }
 
 const DIFF_EVERY_MS = 3000
+/** While one agent of a turn asks the founder something, others may still work: then they tell of it. */
+const SILENT_MS = 5 * 60_000
 const NAMES = { claude: 'Claude', codex: 'Codex', deepseek: 'DeepSeek' }
 const CLOSED = 'Quorvane was closed or this device went to sleep during the turn.'
 
@@ -106,9 +108,11 @@ export function takeTurn(context: TurnContext) {
   /** The agent takes no more words; what is said from now on waits at the server for the next turn. */
   let isOver = false
   let diffTimer: NodeJS.Timeout | undefined
+  let toldAt = Date.now()
 
   const host: TurnHost = {
     onEvent(event) {
+      toldAt = Date.now()
       reporter.tell(...narrator.entriesOf(event))
       if (isBuild && activity.follow(event)) reporter.tell({ kind: 'activity', agents: activity.agents() })
       if (event.kind === 'taken') unanswered = [...unanswered, ...(given.get(event.id) ?? [])]
@@ -228,6 +232,8 @@ export function takeTurn(context: TurnContext) {
           .catch(error => console.warn('A message did not reach the agent:', error))
     },
     asking: prompts.waiting,
+    /** For the founder, and for nothing else. */
+    isWaiting: () => prompts.waiting().length > 0 && Date.now() - toldAt > SILENT_MS,
   }
 }
 

@@ -94,6 +94,7 @@ export function createRunnerConnection(deps: {
     connectRunner,
     status: () => status,
     isBusy: () => (running?.runner.isBusy() ?? false) || deps.studio.isBusy(),
+    isAtWork: () => (running?.runner.isAtWork() ?? false) || deps.studio.isBusy(),
     suspend() {
       suspended = true
       connectRunner()

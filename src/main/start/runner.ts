@@ -87,7 +87,7 @@ export async function startRunner(deps: {
   desktop.power.onResume(connection.resume)
   registerRunnerStatusIpc(gate, connection)
 
-  const keepAwake = createKeepAwake(desktop.power, () => connection.isBusy() && settings.read().keepAwake)
+  const keepAwake = createKeepAwake(desktop.power, () => connection.isAtWork() && settings.read().keepAwake)
   keepAwake.watch()
   registerDeviceIpc(gate, settings, keepAwake)
   return { connection, deviceId, keepAwake, settings }

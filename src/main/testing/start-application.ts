@@ -48,6 +48,7 @@ export function fakeRuntime() {
           runner.stopped = true
         },
         isBusy: () => runner.busy,
+        isAtWork: () => runner.busy,
       }
     },
     staleFolderNotice: (root, folder) => `${root} ${folder}`,
