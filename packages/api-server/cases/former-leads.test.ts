@@ -3,9 +3,10 @@ import { emptySalesLead, type SalesMove } from '@quorvane/operating-contracts'
 import { expect, it } from 'vitest'
 import { supportByMail } from '../testing/mailbox/support-by-mail.ts'
 
-const { own, clock, made, listed, answer, use, sync, comes } = supportByMail()
+const { own, clock, made, listed, findCase, answer, use, sync, comes } = supportByMail()
 
-async function lead(email: string) {
+/** In Gmail's thread of that name; without one, in a thread of their own. */
+async function lead(email: string, thread?: string) {
   const { founder } = made.at
   const at = clock.now.toISOString()
   const draft = { id: 'd', kind: 'draft' as const, subject: 'Berths', text: 'A berth for you?', at }
@@ -13,9 +14,11 @@ async function lead(email: string) {
   const { id: recordId } = await founder.saveSalesRecord({ ...own, document })
   await founder.sendSalesDraftEmail({ ...own, recordId, activityId: 'd', expectedRevision: 1 })
   const letter = made.mailbox.letters.at(-1)!
+  if (thread) letter.thread = thread
   return {
     letter,
-    says: (text: string) => comes(undefined, email, text, { answers: letter, subject: 'Re: Berths' }),
+    says: (text: string, from = email) =>
+      comes(thread, from, text, { answers: letter, subject: 'Re: Berths' }),
     async moves(event: SalesMove) {
       clock.now = new Date(clock.now.getTime() + 1000)
       const { record } = await founder.getSalesRecord({ ...own, recordId })
@@ -50,6 +53,70 @@ it('calls for none of those who had said no before the mailbox was first read, a
   await sync()
   expect(await listed()).toEqual([])
   bob.says('We need one after all!')
+  await sync()
+  expect(await waiting()).toEqual(['bob@club.example'])
+})
+
+it('hears of several people in one thread of offers only those whom nobody pursues any more', async () => {
+  await use()
+  const ann = await lead('ann@club.example', '1')
+  const bob = await lead('bob@yard.example', '1')
+  const cy = await lead('cy@pier.example', '1')
+  ann.says('Yes, please!')
+  bob.says('No, thanks.')
+  await ann.moves({ type: 'move', stageId: 'won' })
+  await bob.moves({ type: 'lost', lostReasonId: 'not_a_fit' })
+  cy.says('How much is it?')
+  await sync()
+  expect(await listed()).toEqual([])
+  bob.says('We need one after all!')
+  ann.says('You charged us twice!')
+  cy.says('And with power?')
+  await sync()
+  expect((await waiting()).sort()).toEqual(['ann@club.example', 'bob@yard.example'])
+  expect((await findCase('bob@yard.example')).messages.map(({ content }) => content)).toEqual([
+    'A berth for you?',
+    'No, thanks.',
+    'We need one after all!',
+  ])
+  await (await answer('Gladly.', 'bob@yard.example')).approve()
+  expect(made.mailbox.sent.at(-1)).toMatchObject({ to: ['bob@yard.example'] })
+})
+
+it('answers the won customer who calls, not who once wrote for them, nor a supplier', async () => {
+  await use()
+  const ann = await lead('ann@club.example')
+  ann.says('Ann is ill. Yes, please!', 'eve@club.example')
+  await ann.moves({ type: 'move', stageId: 'won' })
+  const asked = ann.says('You charged us twice!')
+  const passedOn = comes(undefined, 'ada@harbour.example', 'Did we?', {
+    answers: asked,
+    to: 'per@bank.example',
+  })
+  comes(undefined, 'per@bank.example', 'You did.', { answers: passedOn })
+  await sync()
+  expect(await waiting()).toEqual(['ann@club.example'])
+  ann.says('She is right.', 'eve@club.example')
+  await sync()
+  expect(await waiting()).toEqual(['ann@club.example'])
+})
+
+it('leaves a lead who is pursued again to Sales, once they have been answered', async () => {
+  await use()
+  const bob = await lead('bob@club.example')
+  await bob.moves({ type: 'lost', lostReasonId: 'no_response' })
+  bob.says('We need one after all!')
+  await sync()
+  await bob.moves({ type: 'reopen' })
+  bob.says('Is it still free?')
+  await sync()
+  expect((await findCase('bob@club.example')).messages.at(-1)).toMatchObject({ content: 'Is it still free?' })
+  await (await answer('It is.')).approve()
+  bob.says('How much is it?')
+  await sync()
+  expect(await waiting()).toEqual([])
+  await bob.moves({ type: 'lost', lostReasonId: 'no_response' })
+  bob.says('Hello?')
   await sync()
   expect(await waiting()).toEqual(['bob@club.example'])
 })

@@ -1,7 +1,7 @@
 // What the records know of letters that came to a mailbox: the case that a letter, or a thread, belongs to.
-import { isFormerLeads } from '../sales/correspondence.ts'
+import { isFormerLeads, isPursuedLeads } from '../sales/correspondence.ts'
 import type { Store } from '../store/store.ts'
-import type { CaseRow } from './case.ts'
+import { type CaseRow, lastWordIn } from './case.ts'
 
 export interface MailboxPlace {
   workspaceId: string
@@ -14,8 +14,19 @@ export interface KnownTalk {
   subject: string
   /** The letter with which the customer began it; it may be deleted by now. */
   first: string | null
+  /** The company began it with this letter, as with an offer to a lead. */
+  offer: string | null
+  /** It is closed, or the company had the last word. */
+  isSettled: boolean
   /** An answer under another subject begins a new thread. */
   threads: string[]
+}
+
+interface KnownLetter {
+  outside_id: string
+  thread: string | null
+  author: string
+  writer: string | null
 }
 
 /** Each looked up by the ids that were kept with it. */
@@ -32,22 +43,27 @@ export function mailboxRecord(store: Store, { workspaceId, source }: MailboxPlac
     external_id: id,
     customer_ref: customer,
     title: subject,
+    state,
   }: CaseRow): KnownTalk => {
-    const letters = store.all<{ outside_id: string; thread: string | null }>(
-      'SELECT outside_id, thread FROM case_messages WHERE case_id = ? ORDER BY rowid',
+    const letters = store.all<KnownLetter>(
+      'SELECT outside_id, thread, author, writer FROM case_messages WHERE case_id = ? ORDER BY rowid',
       caseId,
     )
+    const [first] = letters
     const threads = new Set(letters.flatMap(({ thread }) => thread ?? []))
     return {
       id: id!,
       customer,
       subject,
-      first: letters[0]?.outside_id ?? null,
+      first: first?.outside_id ?? null,
+      offer: first?.author === 'support' ? first.outside_id : null,
+      isSettled: state === 'resolved' || lastWordIn(letters)?.author === 'support',
       threads: [...threads.add(threadIn(id!))],
     }
   }
   return {
     isFormerLeads: (letter: string, by: string) => isFormerLeads(store, workspaceId, letter, by),
+    isPursuedLeads: (letter: string) => isPursuedLeads(store, workspaceId, letter),
     talk: (id: string) => find('external_id = ?', id).map(known)[0],
     talkWith: (letter: string) =>
       find('id IN (SELECT case_id FROM case_messages WHERE outside_id = ?)', letter).map(known)[0],

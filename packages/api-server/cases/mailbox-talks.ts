@@ -28,6 +28,9 @@ export async function readTalks(
   news: readonly Letter[] = [],
 ): Promise<SourceConversation[]> {
   const isNew = ({ id }: Letter) => news.some(one => one.id === id)
+  // Whoever had been given up, and is a lead again, is heard by Sales once nobody waits here.
+  const isBackInSales = ({ known }: Talk) =>
+    news.length > 0 && known?.offer && known.isSettled && record.isPursuedLeads(known.offer)
   const seen = new Set<string>()
   let letters: Letter[] = []
   let talks: Talk[] = []
@@ -40,7 +43,11 @@ export async function readTalks(
   }
   const conversations: SourceConversation[] = []
   for (const talk of talks)
-    if (talk.letters.length && (talk.known || (talk.letters.some(isNew) && isCustomers(talk, record))))
+    if (
+      talk.letters.length &&
+      !isBackInSales(talk) &&
+      (talk.known || (talk.letters.some(isNew) && isCustomers(talk, record)))
+    )
       conversations.push(await conversationOf(mailbox, talk))
   return conversations
 }
@@ -83,9 +90,12 @@ function talksOf(letters: Letter[], record: MailboxRecord): Talk[] {
     // Whoever only had a say in another's talk may begin one of their own.
     if (theirs || (by === 'person' && !answers.length)) return theirs
     // Otherwise, what it answers was deleted, unless a talk begins with an answer to the same: that went out elsewhere.
+    // Offers to several people are talks of their own.
     return (
       here.find(talk => others.some(address => hasWritten(talk, address))) ??
-      here.find(({ letters: [first] }) => !answers.length || first?.answers[0] !== answers[0])
+      here.find(talk =>
+        answers.length ? talk.letters[0]?.answers[0] !== answers[0] : by !== 'us' || !isOffer(talk),
+      )
     )
   }
 
@@ -108,15 +118,25 @@ const isAsked = ({ letters }: Talk, address: string) =>
 const hasWritten = ({ letters }: Talk, address: string) =>
   letters.some(({ by, from }) => by !== 'us' && isSameAddress(from.address, address))
 
-/** Who asked. Once their first letter is deleted, only the record knows. */
+/** The company wrote first, as to a lead. */
+const isOffer = ({ known, letters: [first] }: Talk) => (known ? known.offer !== null : first?.by === 'us')
+
+/** Who asked. Once their first letter is deleted, or where the company began, only the record knows. */
 function customerOf({ known, letters }: Talk): string {
   const first = letters.find(({ by }) => by === 'person')
-  const isThere = !known || letters.some(({ id }) => id === known.first)
+  const isThere = !known || (!known.offer && letters.some(({ id }) => id === known.first))
   return (isThere && first?.from.address) || known?.customer || ''
 }
 
+/** Who makes a case of an offer: whoever calls now, and wasn't brought in by the company, as a supplier is. */
+function callerIn({ letters }: Talk): string | undefined {
+  const asked = peopleAsked(letters, letters[0]!.to[0] ?? '')
+  return letters.findLast(({ by, from }) => by === 'person' && !asked.has(oneAddress(from.address)))?.from
+    .address
+}
+
 async function conversationOf(mailbox: Mailbox, talk: Talk): Promise<SourceConversation> {
-  const customer = customerOf(talk)
+  const customer = (!talk.known && isOffer(talk) && callerIn(talk)) || customerOf(talk)
   // Automatic letters, such as "out of office", answer nobody and ask for nothing.
   const letters = talk.letters.filter(({ by, isBounce }) => by !== 'machine' || isBounce).slice(-LONGEST_TALK)
   const words = await readWords(mailbox, letters)

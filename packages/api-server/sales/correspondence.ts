@@ -2,7 +2,7 @@
 import { leadMessageAction, type SalesLead } from '@quorvane/operating-contracts'
 import { isSameAddress } from '../integrations/gmail/email-address.ts'
 import type { Store } from '../store/store.ts'
-import { documentOf, findSalesRow, pipelineOf } from './sales-record.ts'
+import { documentOf, findSalesRow, isPursued, pipelineOf } from './sales-record.ts'
 
 /** Also those of which nobody knows yet whether they went out. */
 export const lettersFromHere = (store: Store, workspaceId: string) =>
@@ -34,12 +34,24 @@ export function lastLetter(
   return (last?.messageId as string | undefined) ?? null
 }
 
-/** Whether this letter went to a lead who had bought by then, or was given up: Sales looks for no answer of theirs. */
-export function isFormerLeads(store: Store, workspaceId: string, messageId: string, by: string): boolean {
+function leadWrittenTo(store: Store, workspaceId: string, messageId: string) {
   const letter = lettersFromHere(store, workspaceId).find(one => one.messageId === messageId)
-  if (!letter) return false
+  if (!letter) return null
   const lead = documentOf<SalesLead>(findSalesRow(store, workspaceId, letter.leadId))
   const isWon = lead.stageId === pipelineOf(store, workspaceId).document.stages.at(-1)!.id
+  return { lead, isWon }
+}
+
+/** Whether this letter went to a lead who had bought by then, or was given up: Sales looks for no answer of theirs. */
+export function isFormerLeads(store: Store, workspaceId: string, messageId: string, by: string): boolean {
+  const { lead, isWon } = leadWrittenTo(store, workspaceId, messageId) ?? {}
+  if (!lead) return false
   const moved = lead.activities.findLast(one => one.kind === 'stage' && one.followedTo === undefined)
   return (isWon || lead.status === 'lost') && by > (moved?.at ?? lead.stageSince)
+}
+
+/** Sales hears whoever this letter went to. */
+export function isPursuedLeads(store: Store, workspaceId: string, messageId: string): boolean {
+  const { lead, isWon } = leadWrittenTo(store, workspaceId, messageId) ?? {}
+  return lead !== undefined && !isWon && isPursued(lead)
 }
