@@ -78,12 +78,12 @@ function withNews(activities: SalesActivity[], one: Said): SalesActivity[] {
 
 const isReply = ({ kind }: Said) => kind === 'reply'
 
-const toldOf = ({ from, to }: Moved, before: string, at: string): SalesActivity => ({
+const toldOf = ({ to }: Moved, before: string, at: string): SalesActivity => ({
   id: randomUUID(),
   kind: 'stage',
   text: `Answered from ${to}. Messages go there now${before && `, and no longer to ${before}`}.`,
   at,
-  followedTo: from === null ? null : to,
+  followedTo: to,
 })
 
 /** The address that nobody typed: messages go there since somebody answered from it, perhaps a colleague of the lead. */

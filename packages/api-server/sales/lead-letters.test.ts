@@ -213,6 +213,17 @@ it('writes to a colleague who answers for a lead only until the lead writes agai
   expect(await heard(ann.id)).toHaveLength(4)
 })
 
+it('writes to whichever of two addresses a lead used last, as often as they change', async () => {
+  const ann = await lead('Ann', 'ann@club.example')
+  let latest = ann.letter
+  for (const from of ['ann@home.example', 'ann@club.example', 'ann@home.example', 'ann@club.example']) {
+    comes(from, `From ${from}`, { answers: latest })
+    await sync()
+    latest = await writes(ann.id, `To ${from}`)
+    expect(mailbox.sent.at(-1)).toMatchObject({ to: [from] })
+  }
+})
+
 it('names no letter of the former contact to a new one', async () => {
   const ann = await lead('Ann', 'ann@club.example')
   const yes = comes('ann@club.example', 'Ask Bob', { answers: ann.letter })

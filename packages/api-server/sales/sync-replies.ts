@@ -34,13 +34,16 @@ export const syncSalesReplies = inWorkspace
       ids,
       keep(id, said, address) {
         const { lastTo, addresses, heardFrom } = written.find(one => one.id === id)!
-        const isKnown = [...addresses, ...heardFrom].some(one => isSameAddress(one, address ?? ''))
+        const isAmong = (some: readonly string[]) => some.some(one => isSameAddress(one, address ?? ''))
+        const isWrittenTo = isAmong(addresses)
+        // Others who once answered for them may have their say.
+        const isTheirs = address && (isWrittenTo || !isAmong(heardFrom))
         keepSaid(
           store,
           workspace.id,
           id,
           said,
-          address ? { to: address, from: isKnown ? null : lastTo } : null,
+          isTheirs ? { to: address, from: isWrittenTo ? null : lastTo } : null,
         )
       },
     })
