@@ -259,6 +259,19 @@ it('tells once of a withdrawn password, also where the network goes and comes', 
   expect([await troubles(), await bell()]).toEqual([[], 0])
 })
 
+it('tells of a mailbox that lets Quorvane in and can’t be read, and signs in there no more often for that', async () => {
+  await connectTo.gmail()
+  const { faults, commands } = services.mailbox
+  faults.push(...Array(200).fill({ on: /SEARCH/, says: () => ['TAG NO [CANNOT] Damaged'] }))
+  commands.length = 0
+  await pass(HOUR)
+  faults.length = 0
+  expect(await troubles()).toEqual(['What customers write to ada@harbour.example doesn’t come in'])
+  expect(commands.filter(one => one.startsWith('LOGIN')).length).toBeLessThanOrEqual(60)
+  await pass(MINUTE)
+  expect(await troubles()).toEqual([])
+})
+
 it('holds nobody back from what was only away', async () => {
   await connectTo.gmail()
   services.mailbox.write({ from: 'ann@example.com', text: 'Is a berth free?' })

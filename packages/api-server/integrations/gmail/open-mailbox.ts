@@ -3,7 +3,7 @@ import { ImapFlow } from 'imapflow'
 import type { Means } from '../../means.ts'
 import { Refusal } from '../../refusal.ts'
 import { type MailboxAccess, mailboxAccess, passwordWithdrawn } from '../gmail-connection.ts'
-import { noticeFor, noticing } from '../notice.ts'
+import { noticeFor } from '../notice.ts'
 
 export interface Mailbox {
   address: string
@@ -13,13 +13,23 @@ export interface Mailbox {
   read<Found>(look: (client: ImapFlow) => Promise<Found>): Promise<Found>
 }
 
+/** Whoever is let in, and can't read some letter there, says nothing against the connection. */
 export const withMailbox = async <Result>(
   services: Means,
   workspaceId: string,
   work: (mailbox: Mailbox) => Promise<Result>,
 ): Promise<Result> => {
   const access = mailboxAccess(services, workspaceId)
-  return noticing(noticeFor(services, access.row), () => openInbox(services, access, work))
+  const notice = noticeFor(services, access.row)
+  let isIn = false
+  try {
+    return await openInbox(services, access, mailbox => {
+      isIn = true
+      return work(mailbox)
+    })
+  } finally {
+    notice(isIn)
+  }
 }
 
 export async function openInbox<Result>(
