@@ -45,6 +45,21 @@ it.each([
   await expect(assertNativeRuntimeReady('codex', safeEnvironment())).rejects.toThrow(detail)
 })
 
+it
+  .skipIf(process.platform !== 'linux')
+  .each([
+    'bwrap: setting up uid map: Permission denied',
+    'bwrap: loopback: Failed RTM_NEWADDR: Operation not permitted',
+    'bwrap: Creating new namespace failed: nesting depth or /proc/sys/user/max_*_namespaces exceeded (ENOSPC)',
+  ])('says what Codex needs where the system refuses its sandbox with “%s”', async refusal => {
+  vi.stubEnv('PATH', `${folder}:${process.env.PATH}`)
+  await imitate('codex', `[ "$1" = sandbox ] || exec echo codex-cli 0.177.3\necho '${refusal}' >&2\nexit 1`)
+  const detail = expect.stringMatching(/^This system doesn’t let Codex start its sandbox\. .*bubblewrap/)
+  expect(await probeNativeRuntime('codex')).toMatchObject({ state: 'broken', detail })
+  await imitate('codex', 'echo codex-cli 0.177.3')
+  expect(await probeNativeRuntime('codex')).toMatchObject({ state: 'ready' })
+})
+
 it('looks for Claude Code where its older installer left it, after everywhere else', () => {
   expect(searchPath().at(-1)).toBe(path.join(folder, '.claude/local'))
 })

@@ -5,6 +5,7 @@ import { constants } from 'node:fs'
 import { access, stat } from 'node:fs/promises'
 import path from 'node:path'
 import { promisify } from 'node:util'
+import { sandboxRefusal } from './engines/codex/sandbox-refusal.ts'
 import type { EngineName, FailureReason } from './engines/engine.ts'
 import { type Environment, safeEnvironment } from './environment.ts'
 import { RuntimeNotReady } from './not-ready.ts'
@@ -103,6 +104,8 @@ export async function installedTool(engine: EngineName, env: Environment) {
       `${label} ${version} is too old for Quorvane. Run "${update}" in a terminal, then try again.`,
     )
   }
+  const refusal = engine === 'codex' && (await sandboxRefusal(file, args => ask(file, args, env)))
+  if (refusal) throw new RuntimeNotReady('other', refusal)
   return { file, version }
 }
 
