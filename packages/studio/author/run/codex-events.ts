@@ -6,6 +6,7 @@ import {
   countOf,
   type NativeUsage,
   noteChangedPaths,
+  noteLostPaths,
   noteModel,
   noteSession,
   noteTool,
@@ -80,11 +81,9 @@ async function readItem(item: AgentJson, context: ReadingContext): Promise<void>
       return
     case 'file_change': {
       const changes = Array.isArray(item.changes) ? item.changes.filter(isRecord) : []
+      const paths = changes.map(change => change.path)
       noteTool(context, 'file_change')
-      return noteChangedPaths(
-        context,
-        changes.map(change => change.path),
-      )
+      return item.status === 'failed' ? noteLostPaths(context, paths) : noteChangedPaths(context, paths)
     }
   }
 }

@@ -1,4 +1,5 @@
 // What a run has learnt from its tool's event stream so far.
+import { PROTECTED_ROOTS } from '../../workspace/tree/snapshot.ts'
 import type { CreatorEvent } from '../creator.ts'
 import { pathInTree } from '../paths.ts'
 import type { TimingEvent } from '../turn-timing.ts'
@@ -16,6 +17,8 @@ export interface Reading {
   sessionId?: string
   readonly models: Set<string>
   isCompleted: boolean
+  /** The disk or the sandbox refused an edit of the design. */
+  hasLostEdits: boolean
   /** Why the run fails whatever follows; the first reason stays. */
   fatal?: string
   usage: NativeUsage
@@ -26,6 +29,7 @@ export interface Reading {
 export const newReading = (): Reading => ({
   models: new Set(),
   isCompleted: false,
+  hasLostEdits: false,
   usage: { inputTokens: 0, outputTokens: 0, cachedTokens: 0, cacheCreationTokens: 0 },
   reply: '',
   timing: [],
@@ -63,9 +67,17 @@ export function noteTool({ reading }: ReadingContext, name: string): void {
   reading.timing.push({ at: Date.now(), kind: 'tool', name })
 }
 
-export function noteChangedPaths({ root, onEvent }: ReadingContext, reported: readonly unknown[]): void {
-  const paths = reported.map(path => pathInTree(root, path)).filter(path => path !== undefined)
-  if (paths.length) onEvent({ type: 'workspace_changed', paths })
+const pathsInTree = ({ root }: ReadingContext, reported: readonly unknown[]) =>
+  reported.map(path => pathInTree(root, path)).filter(path => path !== undefined)
+
+export function noteChangedPaths(context: ReadingContext, reported: readonly unknown[]): void {
+  const paths = pathsInTree(context, reported)
+  if (paths.length) context.onEvent({ type: 'workspace_changed', paths })
+}
+
+export function noteLostPaths(context: ReadingContext, reported: readonly unknown[]): void {
+  const isOfDesign = (path: string) => !PROTECTED_ROOTS.includes(path.split('/')[0]!)
+  if (pathsInTree(context, reported).some(isOfDesign)) context.reading.hasLostEdits = true
 }
 
 /** Tools repeat themselves: the final result is often the last message again. */

@@ -333,6 +333,20 @@ test('shows an author with a shell nothing but its workspace, also when it goes 
   }
 })
 
+test('fails a run whose edits the disk refused, in the author’s words', async () => {
+  const modelId = MODELS[1][0]
+  mkdirSync(file('screens/Home.tsx'), { recursive: true })
+  const write = { write: file('screens/Home.tsx'), content: SCREEN }
+  agents.model.on('Design a home screen', write, { say: 'A folder is in the way.' })
+  const { events, result } = run({ modelId })
+  await expect(result).rejects.toThrow('could write none of its changes. It said: A folder is in the way.')
+  expect(events).not.toContainEqual(expect.objectContaining({ type: 'workspace_changed' }))
+
+  const aside = { write: file('screens/Other.tsx'), content: SCREEN }
+  agents.model.on('Go on', write, aside, { say: 'Beside it.' })
+  expect(await run({ modelId, instruction: 'Go on' }).result).toMatchObject({ message: 'Beside it.' })
+})
+
 test('runs another task with its own words and without design tools', async () => {
   agents.model.on('Read the theme', { say: 'Read.' })
   const task = { prompt: 'Read the theme', guidance: 'You read themes.' }

@@ -121,6 +121,8 @@ export async function runNativeCreator(input: CreatorInput, deps: NativeCreatorD
 
     const after = snapshotWorkspace(root, 'editable')
     const changedPaths = changedPathsBetween(before, after)
+    if (reading.hasLostEdits && !changedPaths.length && !questions())
+      throw new Error(`Native Studio author could write none of its changes. It said: ${reading.reply}`)
     if (reading.sessionId) await session.save(reading.sessionId)
     const { usage, reply } = reading
     await trace.write('completed', { durationMs: durationMs(), usage, changedPaths, response: reply })
