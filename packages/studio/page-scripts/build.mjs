@@ -77,7 +77,8 @@ function formatted(text) {
   }).toString()
 }
 
-const stale = built.filter(([file, text]) => readFileSync(file, 'utf8') !== text)
+// A clone may hold them with Windows' line ends, and Git refuses to update files that were written since.
+const stale = built.filter(([file, text]) => readFileSync(file, 'utf8').replaceAll('\r\n', '\n') !== text)
 if (stale.length && process.argv.includes('--check'))
   throw new Error('Built page scripts are stale: run node scripts/build.mjs')
 for (const [file, text] of stale) writeFileSync(file, text)
