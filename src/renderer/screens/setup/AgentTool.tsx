@@ -4,7 +4,12 @@ import { isOffline, runtimeLine } from '../../data/runtimes.model.ts'
 import styles from './setup.module.css'
 
 const TOOLS = [
-  { name: 'Claude Code', install: 'npm install -g @anthropic-ai/claude-code', signIn: 'claude' },
+  {
+    name: 'Claude Code',
+    // Its own install script fetches the program, and npm 12 runs none that isn't named.
+    install: 'npm install -g @anthropic-ai/claude-code --allow-scripts=@anthropic-ai/claude-code',
+    signIn: 'claude',
+  },
   { name: 'Codex', install: 'npm install -g @openai/codex', signIn: 'codex login' },
 ]
 
@@ -22,8 +27,11 @@ export function AgentTool({ runtimes }: { runtimes: ReturnType<typeof useNativeR
           <div key={name}>
             <dt>{name}</dt>
             <dd>
+              {/* Two lines, since Windows' usual terminal doesn't know "&&". */}
               <code>
-                {install} && {signIn}
+                {install}
+                <br />
+                {signIn}
               </code>
             </dd>
           </div>
