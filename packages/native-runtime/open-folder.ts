@@ -11,7 +11,9 @@ const HAS_DESCRIPTOR_PATHS = process.platform === 'linux'
 
 const codeOf = (error: unknown) => (error as NodeJS.ErrnoException).code ?? ''
 const NOT_A_FOLDER = new Set(['ENOTDIR', 'ELOOP'])
-const same = (one: Stats, other: Stats) => one.dev === other.dev && one.ino === other.ino
+/** Some versions of Node.js tell the disk on Windows only of what is open, and else 0. */
+const same = (one: Stats, other: Stats) =>
+  one.ino === other.ino && (one.dev === other.dev || one.dev === 0 || other.dev === 0)
 const bent = () => new Error('This path is not a folder of the workspace.')
 
 export class OpenFolder {

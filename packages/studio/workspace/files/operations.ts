@@ -52,7 +52,9 @@ export const versionOf = ({ dev, ino, size, mtimeMs, ctimeMs }: FileVersion): Fi
   ctimeMs,
 })
 
-export const sameIdentity = (a: FileVersion, b: FileVersion): boolean => a.dev === b.dev && a.ino === b.ino
+/** Node.js 22.12 to 22.16 and 24.0 to 24.1 tell a file's disk on Windows only once the file is open, and else 0. */
+export const sameIdentity = (a: FileVersion, b: FileVersion): boolean =>
+  a.ino === b.ino && (a.dev === b.dev || a.dev === 0 || b.dev === 0)
 
 export const sameVersion = (a: FileVersion, b: FileVersion): boolean =>
   sameIdentity(a, b) && a.size === b.size && a.mtimeMs === b.mtimeMs && a.ctimeMs === b.ctimeMs

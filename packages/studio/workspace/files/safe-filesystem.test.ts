@@ -121,3 +121,14 @@ test('writes only over the version that the caller expects', () => {
   mkdirSync(join(root, 'folder'))
   expect(() => write('folder', 'x')).toThrow('It is not a regular file')
 })
+
+test('reads and writes where Node.js tells a file’s disk only once it is open, as on Windows', () => {
+  const root = temporaryFolder()
+  const files = createSafeFilesystem({
+    ...node,
+    lstat: path => Object.assign(node.lstat(path), { dev: 0 }),
+  })
+  const file = { root, path: join(root, 'a.txt'), maxBytes: 9, label: 'It' }
+  files.atomicWrite({ ...file, bytes: Buffer.from('hull') })
+  expect(files.readFile(file).bytes.toString()).toBe('hull')
+})
