@@ -2,10 +2,13 @@ import { createHash } from 'node:crypto'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import type { MetricDefinition } from '@quorvane/operating-contracts'
 import Database from 'better-sqlite3'
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import { type DesignJobRow, handoffOf } from '../designs/design-job.ts'
 import { dailyNumbers } from '../insights/daily-numbers.ts'
+import { sourceKeyOf } from '../insights/reading-source.ts'
+import { readingsWithin } from '../insights/recorded-readings.ts'
 import { MIGRATIONS } from './migrations.ts'
 import { Store } from './store.ts'
 
@@ -117,6 +120,7 @@ it('never edits a step that founders’ folders have taken', () => {
     '4dd46c6814465851',
     'ad5f49e8feb7d480',
     '007c51762f609597',
+    '29964cab075d4372',
   ])
 })
 
@@ -599,5 +603,107 @@ it('knows to whom letters to a lead go since somebody else answered', () => {
     { key: 1, to: 'cy@club.example' },
     { key: 2, to: null },
   ])
+  store.close()
+})
+
+type Told = [
+  source: string,
+  day: number,
+  value: number,
+  more?: { days?: number; time?: string; run?: string },
+]
+const dayByDay = (name: (day: number) => string, value = 100): Told[] =>
+  [1, 2, 3].map(day => [name(day), day, value])
+
+it.each<[string, number, Told[], Told]>([
+  [
+    'days that their sources name, and their month',
+    3000,
+    [
+      ...dayByDay(day => `Stripe, charges of March ${day}`),
+      ['Stripe, payouts in all of March', 31, 3000, { days: 31 }],
+    ],
+    ['stripe, charges of March 31', 31, 90],
+  ],
+  [
+    'a day that was looked at again',
+    120,
+    [
+      ['Stripe, charges till noon', 3, 70, { run: 'noon' }],
+      ['Stripe, payout list', 3, 110, { time: '20:00', run: 'evening' }],
+    ],
+    ['Stripe, balance page', 3, 120, { time: '22:00' }],
+  ],
+  [
+    'yesterday, and today so far, in one look',
+    230,
+    dayByDay(day => `Stripe, all of March ${day}`).flatMap(([source, day, value]): Told[] => [
+      [source, day, value, { time: '07:59', run: `${day}` }],
+      [`Stripe, March ${day + 1} so far`, day, 20, { time: '16:00', run: `${day}` }],
+    ]),
+    ['Stripe, March 4 so far', 3, 30, { time: '17:00' }],
+  ],
+  [
+    'two accounts of one service',
+    1000,
+    [...dayByDay(() => 'Stripe, EU account'), ...dayByDay(() => 'Stripe, US account', 200)],
+    ['Stripe, US account', 4, 100],
+  ],
+  [
+    'two accounts on their first day',
+    350,
+    [
+      ['Stripe, EU account', 3, 100],
+      ['Stripe, US account', 3, 200, { time: '12:05' }],
+    ],
+    ['Stripe, US account', 3, 250, { time: '14:00' }],
+  ],
+  [
+    'two accounts whose days are named',
+    950,
+    [
+      ...dayByDay(day => `Stripe, EU account, March ${day}`),
+      ...dayByDay(day => `Stripe, US account, March ${day}`, 200),
+    ],
+    ['Stripe, EU account, March 3', 3, 150, { time: '14:00' }],
+  ],
+  [
+    'sources that share a word',
+    650,
+    [
+      ...dayByDay(day => `Website, visits of March ${day}`),
+      ...dayByDay(day => `Partner website, report of March ${day}`),
+    ],
+    ['Website, visits of March 4', 4, 50],
+  ],
+  ['a source without a comma', 310, dayByDay(() => 'Till'), ['till', 3, 110, { time: '14:00' }]],
+])('sums up %s', (_, sum, before, next) => {
+  const reading = (
+    [source, day, value, { days = 1, time = '12:00', run = `${day}` } = {}]: Told,
+    id: number,
+  ) =>
+    `INSERT INTO readings (id, workspace_id, metric_id, value, days, source, source_key, run_id, observed_at, created_at)
+       VALUES ('${id}', 'w', 'm', ${value}, ${days}, '${source}', '~${source}', '${run}', '2026-03-${`${day}`.padStart(2, '0')}T${time}:00.000Z', '');`
+  writtenBy(
+    MIGRATIONS.findIndex(step => step.includes('charges of March 3')),
+    `INSERT INTO accounts (id, email, created_at) VALUES ('a', 'ada@example.com', '');
+     INSERT INTO workspaces (id, owner_id, slug, name, created_at) VALUES ('w', 'a', 'harbour', 'Harbour', '');
+     INSERT INTO metrics (id, workspace_id, definition, created_at) VALUES ('m', 'w', '{}', '');
+     ${before.map(reading).join('\n')}`,
+  )
+  const store = new Store(folder, () => new Date())
+  const key = sourceKeyOf(store, 'm', { source: next[0], isNew: false, isAdded: true })
+  store.write(() => {
+    store.run(reading(next, before.length))
+    store.run('UPDATE readings SET source_key = ? WHERE id = ?', key, `${before.length}`)
+  })
+  const total = { aggregation: 'total', id: 'm' } as MetricDefinition
+  const march = {
+    start: '2026-03-01T08:00:00Z',
+    end: '2026-04-01T07:00:00Z',
+    timezone: 'America/Los_Angeles',
+  }
+  const counted = readingsWithin(store, total, march)
+  expect(counted.reduce((all, { value }) => all + value, 0)).toBe(sum)
   store.close()
 })

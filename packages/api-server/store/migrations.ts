@@ -1086,4 +1086,19 @@ export const MIGRATIONS = [
         AND a.value ->> '$.text' LIKE 'Answered from %. Messages go there now%' GROUP BY lead.id) told
     WHERE told.id = sales_records.id;
   `,
+  `
+  -- Agents were told to say more of a source behind a comma, and mostly said when: "Stripe, charges of March 3". That is one
+  -- source. Two accounts of one service stand beside each other, in one look or day after day.
+  WITH named AS MATERIALIZED (
+      SELECT id, metric_id, lower(trim(substr(source, 1, instr(source || ',', ',') - 1))) AS name, lower(source) AS words,
+        days, substr(observed_at, 1, 10) AS day, julianday(observed_at) * 24 AS hour, run_id
+      FROM readings WHERE source_key LIKE '~%'),
+    accounts AS (
+      SELECT one.metric_id, one.name FROM named one JOIN named other USING (metric_id, name, days, day)
+      WHERE one.words > one.name AND one.words < other.words GROUP BY 1, 2, one.words, other.words
+      HAVING count(DISTINCT day) > 1 OR max(one.run_id = other.run_id AND abs(one.hour - other.hour) < 1)),
+    sources AS (
+      SELECT metric_id, name FROM named GROUP BY 1, 2 HAVING count(DISTINCT words) > 1 EXCEPT SELECT * FROM accounts)
+  UPDATE readings SET source_key = '=' || name FROM named JOIN sources USING (metric_id, name) WHERE named.id = readings.id;
+  `,
 ]
