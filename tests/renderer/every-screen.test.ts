@@ -1,54 +1,8 @@
 // Every route of the application, with records of the sample company where it has some.
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { addressIn, EVERY_ROUTE } from './every-route.ts'
 import { type Sample, startSample } from './sample-window.ts'
-
-/** `:name` stands for the record that RECORDS finds. */
-const ROUTES = `
-  /decisions /brief /brief/:brief /notifications
-  /initiatives /initiatives/new /initiatives/:initiative /initiatives/:planned/plan/:plan /artifacts/:artifact
-  /initiatives?view=closed /initiatives/:designed /initiatives/:closing /initiatives/:discussion /artifacts/:handoff
-  /company /company/discussions /connect /setup
-  /settings/general /settings/codebases /settings/integrations /settings/agents /settings/creative
-  /settings/ad-spend
-  /build /build/:build /design
-  /assets /assets/new /video /video/runs/:run /video/:video
-  /growth /growth?tab=inbox /growth?tab=results /growth?tab=programs /growth/programs/none /growth/programs/:program
-  /growth/posts/new /growth/posts/:post /growth/inbox/:thread /growth/ads/new
-  /sales /sales?tab=board /sales?tab=leads /sales?tab=insights /sales?tab=audiences /sales?lead=:lead /sales/pipeline
-  /sales/new /sales/:lead /sales/:audience /product /product/new /product/:task
-  /insights /observe /observe/new /observe/:observation/edit /observe/:observation
-  /automations /automations/new /automations/:automation /automations/runs/:turn
-  /operations /operations/notes /operations?case=:case
-`
-  .trim()
-  .split(/\s+/)
-
-const conversation = (kind: string) =>
-  `SELECT id FROM conversations WHERE kind = '${kind}' ORDER BY rowid LIMIT 1`
-
-/** Whoever gives the sample company further records names them here; a route without any shows what is missing. */
-const RECORDS: Record<string, string> = {
-  initiative: conversation('initiative'),
-  build: conversation('build'),
-  planned: `SELECT mission_id AS id FROM actions WHERE type = 'approve_initiative_plan' AND status = 'Pending'`,
-  plan: `SELECT id FROM actions WHERE type = 'approve_initiative_plan' AND status = 'Pending'`,
-  artifact: 'SELECT id FROM artifacts LIMIT 1',
-  handoff: `SELECT id FROM artifacts WHERE type = 'studio_design_handoff' LIMIT 1`,
-  designed: `SELECT mission_id AS id FROM design_jobs WHERE status = 'review'`,
-  closing: 'SELECT id FROM initiatives WHERE closing_review IS NOT NULL',
-  discussion: conversation('discussion'),
-  observation: 'SELECT automation_id AS id FROM observation_checks WHERE record IS NOT NULL LIMIT 1',
-  lead: `SELECT id FROM sales_records WHERE kind = 'lead' LIMIT 1`,
-  case: 'SELECT id FROM cases LIMIT 1',
-  video: 'SELECT id FROM video_projects',
-  task: 'SELECT id FROM work_items LIMIT 1',
-  thread: `SELECT id FROM inbox_threads WHERE kind = 'comments'`,
-  post: 'SELECT id FROM social_posts LIMIT 1',
-  program: `SELECT id FROM content_programs WHERE state = 'active'`,
-  run: 'SELECT id FROM creative_runs LIMIT 1',
-  audience: `SELECT id FROM sales_records WHERE kind = 'audience'`,
-}
 
 /** A normal window, a small one, and 200 % zoom. */
 const SIZES = [
@@ -62,14 +16,6 @@ beforeAll(async () => {
   sample = await startSample()
 })
 afterAll(() => sample?.close())
-
-const addressOf = (route: string) =>
-  route.replace(/:(\w+)/g, (_, name: string) => {
-    if (!RECORDS[name]) return 'none'
-    const found = sample.server.server.services.store.get<{ id: string }>(RECORDS[name])
-    if (!found) throw new Error(`The sample company has no ${name}.`)
-    return found.id
-  })
 
 /** Goes to a route by way of home, so that its title can't be that of the screen before; answers the title. */
 const open = (page: Page, route: string) =>
@@ -91,24 +37,40 @@ const open = (page: Page, route: string) =>
 const free: Awaited<ReturnType<Sample['open']>>[] = []
 let opened = 0
 
-test.concurrent.each(ROUTES)('%s opens, and is never wider than its window', async route => {
-  const window = free.pop() ?? (await sample.open({ colorScheme: opened++ % 2 ? 'dark' : 'light' }))
-  const { page, failures } = window
-  const title = await open(page, addressOf(route))
-  expect(title).toMatch(/^(?!This screen stopped working)./)
-  for (const size of SIZES) {
-    await page.setViewportSize(size)
-    // What the pane cuts off at its side can't be reached: it scrolls only downwards.
-    const overflow = await page.evaluate(() =>
-      [document.documentElement, document.querySelector('main')!].map(
-        element => element.scrollWidth - element.clientWidth,
-      ),
-    )
-    expect([size.width, ...overflow]).toEqual([size.width, 0, 0])
-  }
-  expect(failures).toEqual([])
-  free.push(window)
-})
+/** Whatever turns for ever though nobody can see it: the browser draws anew for each, all day. */
+const turningUnseen = (page: Page) =>
+  page.evaluate(() =>
+    document.getAnimations().flatMap(({ effect }) => {
+      const target = effect instanceof KeyframeEffect && effect.target
+      if (!target || effect.getTiming().iterations !== Number.POSITIVE_INFINITY) return []
+      const isSeen = target.checkVisibility({ opacityProperty: true, visibilityProperty: true })
+      return isSeen ? [] : [target.closest('button')?.textContent ?? target.outerHTML]
+    }),
+  )
+
+test.concurrent.for(EVERY_ROUTE)(
+  '%s opens, is never wider than its window, and rests',
+  async (route, { expect }) => {
+    const window = free.pop() ?? (await sample.open({ colorScheme: opened++ % 2 ? 'dark' : 'light' }))
+    const { page, failures } = window
+    const title = await open(page, addressIn(sample.server.server.services.store, route))
+    expect(title).toMatch(/^(?!This screen stopped working)./)
+    for (const size of SIZES) {
+      await page.setViewportSize(size)
+      // What the pane cuts off at its side can't be reached: it scrolls only downwards.
+      const overflow = await page.evaluate(() =>
+        [document.documentElement, document.querySelector('main')!].map(
+          element => element.scrollWidth - element.clientWidth,
+        ),
+      )
+      expect([size.width, ...overflow]).toEqual([size.width, 0, 0])
+    }
+    // What has only just begun to load stays unseen for a moment.
+    await expect.poll(() => turningUnseen(page)).toEqual([])
+    expect(failures).toEqual([])
+    free.push(window)
+  },
+)
 
 test('the composer of Growth leaves a post’s “Approve” in sight', async () => {
   const { page } = free.pop() ?? (await sample.open())
