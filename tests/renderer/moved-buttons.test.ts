@@ -82,6 +82,26 @@ test.each([
   expect(await heard()).toEqual([name])
 })
 
+test.each<[string, () => Promise<unknown>]>([
+  ['a mouse', () => page.mouse.click(...at(0))],
+  ['a finger', () => page.touchscreen.tap(...at(0))],
+])('a window at rest doesn’t keep looking, and still holds the press of %s', async (_, press) => {
+  await show(QUEUE)
+  await page.mouse.move(...at(0))
+  await pass(2000)
+  await page.evaluate(`looks = 0
+    const look = document.elementsFromPoint
+    document.elementsFromPoint = (...at) => (looks++, look.apply(document, at))`)
+  await pass(60_000)
+  expect(await page.evaluate('looks')).toBe(0)
+  await show(card('new') + QUEUE)
+  await press()
+  expect(await heard()).toEqual([])
+  await pass(600)
+  await press()
+  expect(await heard()).toEqual(['new'])
+})
+
 const ROOM = card('room 1') + card('room 2')
 const DRAWER = `${ROOM}<aside class="drawer">${card('drawer 1')}${card('drawer 2')}</aside>`
 const LIST = `<div class="list">${card('first')}${card('second')}${card('third')}</div>${card('answer')}`

@@ -8,6 +8,8 @@ const BUTTONS = '[data-decides] :is(button, a[href])'
 const LOOK_EVERY_MS = 100
 /** As long as it takes to see that something else stands there. */
 const HOLD_MS = 500
+/** By then whatever slides in has arrived. Until the next sign of life nothing moves, often for hours. */
+const REST_AFTER_MS = 1000
 
 interface Look {
   at: number
@@ -27,7 +29,22 @@ export function holdMovedPresses() {
   let answered: Element | null = null
   let looks: Look[] = []
   const recent = () => looks.filter(({ at }) => performance.now() - at < HOLD_MS)
-  const look = () => {
+  let timer: ReturnType<typeof setInterval> | undefined
+  let restAt = 0
+  const rest = () => {
+    clearInterval(timer)
+    timer = undefined
+  }
+  const wake = () => {
+    const now = performance.now()
+    restAt = now + REST_AFTER_MS
+    if (timer) return
+    // What was seen last has stood there until now.
+    for (const seen of looks) seen.at = now
+    timer = setInterval(look, LOOK_EVERY_MS)
+  }
+  function look() {
+    if (performance.now() > restAt) return rest()
     if (!pointer) return
     const { clientX: x, clientY: y } = pointer
     const stood = document.elementsFromPoint(x, y)
@@ -37,9 +54,11 @@ export function holdMovedPresses() {
   }
   const follow = (event: MouseEvent) => {
     pointer = event
+    wake()
   }
   const forget = () => {
     looks = []
+    wake()
   }
   const hasCome = (button: Element) =>
     recent().some(
@@ -56,16 +75,20 @@ export function holdMovedPresses() {
       forget()
     }
   }
-  const timer = setInterval(look, LOOK_EVERY_MS)
+  const changes = new MutationObserver(wake)
+  changes.observe(document, { subtree: true, childList: true, attributes: true, characterData: true })
   const ended = new AbortController()
   const { signal } = ended
+  // A picture takes its room when it arrives.
+  document.addEventListener('load', wake, { capture: true, signal })
   for (const moved of ['pointermove', 'pointerdown'] as const)
     window.addEventListener(moved, follow, { capture: true, signal })
   for (const own of ['scroll', 'resize', 'keydown'])
     window.addEventListener(own, forget, { capture: true, signal })
   window.addEventListener('click', onClick, { capture: true, signal })
   return () => {
-    clearInterval(timer)
+    rest()
+    changes.disconnect()
     ended.abort()
   }
 }
