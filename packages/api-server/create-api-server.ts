@@ -60,6 +60,8 @@ export interface ApiServerOptions {
   runnerGraceMs?: number
   /** How long a device may be away from work that it has in hand. */
   runnerReturnMs?: number
+  /** How long this machine must have been awake before a device goes on with what rested. */
+  runnerAwakeMs?: number
   /** False where somebody else keeps time: nothing begins by itself then. */
   clocks?: boolean
   /** Who carries out what the founder approves. */
@@ -96,6 +98,7 @@ export function createApiServer(options: ApiServerOptions): ApiServer {
     runners: new RunnerHub(store, {
       forDevice: options.runnerGraceMs ?? 8000,
       forReturn: options.runnerReturnMs ?? 60_000,
+      afterSleep: options.runnerAwakeMs ?? 60_000,
     }),
     executors: executorsOf(options.executors ?? EXECUTORS),
     mailsBriefs: options.mailBrief !== undefined,

@@ -129,6 +129,35 @@ it.each(returns)('a turn whose device %s', async (_name, next, expected) => {
   await expect.poll(status).toBe(expected)
 })
 
+it('goes on with what rested only once the machine stays awake, and at once with what the founder says', async () => {
+  await server.close()
+  server = await startTestServer({ folder, runnerAwakeMs: 60_000 })
+  let passed = 0
+  const { now } = Date
+  vi.spyOn(Date, 'now').mockImplementation(() => now() + passed)
+  let mac = await working()
+  const sleep = async (seconds: number) => {
+    mac.disconnect()
+    passed += seconds * 1000
+    mac = await connectAs()
+    await settled()
+    return mac.turns.length
+  }
+  const outcome = { kind: 'failed', message: 'Asleep.', reason: 'device-gone' } as const
+  await client().answerRunnerWork.mutate({ executionId: run, outcome, deviceId: 'mac' })
+  for (let moment = 0; moment < 10; moment++) expect(await sleep(3600)).toBe(0)
+  const { slug } = (await client().listWorkspaces.query())[0]!
+  const said = await client().startMission.mutate({ workspaceSlug: slug, objective: 'Good morning' })
+  await until(() => mac.turns.length)
+  expect(mac.turns.map(turn => turn.sessionId)).toEqual([said.sessionId])
+  const { executionId } = mac.heard.findLast(item => item.kind === 'offer')!
+  await client().answerRunnerWork.mutate({ executionId, outcome: { kind: 'completed' } })
+  // The line may break while it is awake.
+  for (let seconds = 0; seconds < 60; seconds += 15) await sleep(15)
+  await until(() => mac.turns.length)
+  expect(mac.turns.map(turn => turn.sessionId)).toEqual([sessionId])
+})
+
 it('gives a device up as soon as the disk takes that', async () => {
   await server.close()
   server = await startTestServer({ folder, runnerReturnMs: RETURN_MS })

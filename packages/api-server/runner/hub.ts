@@ -12,12 +12,15 @@ import { Questions } from './questions.ts'
 import type { RunnerItem, RunnerSignal, RunnerWork } from './records.ts'
 import type { DeviceInfo, Home, InHand, Outcome, QuestionOptions, Runners } from './runners.ts'
 import { missedSignals } from './signals.ts'
+import { watchSleep } from './watch-sleep.ts'
 
 export interface Patience {
   /** How long work waits for a device that is only just connecting. */
   forDevice: number
   /** How long a device that works on something may be away before it is given up. */
   forReturn: number
+  /** How long this machine must have been awake before a device goes on with what rested. */
+  afterSleep: number
 }
 
 /** At what is still left of the work that rested. */
@@ -31,6 +34,7 @@ export class RunnerHub implements Runners {
   readonly #timers = new Set<NodeJS.Timeout>()
   /** Devices that left with work in hand, until they are back or given up. */
   readonly #away = new Map<string, NodeJS.Timeout>()
+  readonly #sleep = watchSleep()
   #closed = false
 
   constructor(store: Store, patience: Patience) {
@@ -128,6 +132,7 @@ export class RunnerHub implements Runners {
 
   close() {
     this.#closed = true
+    this.#sleep.stop()
     for (const timer of this.#timers) clearTimeout(timer)
     this.#questions.close()
   }
@@ -175,7 +180,9 @@ export class RunnerHub implements Runners {
   #takeUpAgain(device: Device) {
     attempt(() => {
       if (this.#devices.find(device.accountId, device.info.deviceId) !== device) return
-      if (takeUpAgain(this.#store, device.accountId, device.info))
+      const sleepy = this.#patience.afterSleep - this.#sleep.awakeMs()
+      if (sleepy > 0) this.#after(sleepy, () => this.#takeUpAgain(device))
+      else if (takeUpAgain(this.#store, device.accountId, device.info))
         this.#after(BETWEEN_LOOKS_MS, () => this.#takeUpAgain(device))
     })
   }

@@ -25,6 +25,8 @@ export async function startTestServer({ prepare, ...options }: TestOptions = {})
     folder,
     runnerGraceMs: 50,
     runnerReturnMs: 50,
+    // A busy machine that stands still for a while seems to have slept.
+    runnerAwakeMs: 0,
     mailer: (email, code) => void codes.set(email, code),
     readWebsite: async website => ({ website, name: 'Website', logo: null }),
     // Nobody listens there: no test talks to the real one.
