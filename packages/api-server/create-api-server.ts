@@ -62,6 +62,8 @@ export interface ApiServerOptions {
   runnerReturnMs?: number
   /** How long this machine must have been awake before a device goes on with what rested. */
   runnerAwakeMs?: number
+  /** Between two looks at what is still left of that. */
+  runnerLookMs?: number
   /** False where somebody else keeps time: nothing begins by itself then. */
   clocks?: boolean
   /** Who carries out what the founder approves. */
@@ -99,6 +101,7 @@ export function createApiServer(options: ApiServerOptions): ApiServer {
       forDevice: options.runnerGraceMs ?? 8000,
       forReturn: options.runnerReturnMs ?? 60_000,
       afterSleep: options.runnerAwakeMs ?? 60_000,
+      betweenLooks: options.runnerLookMs ?? 15_000,
     }),
     executors: executorsOf(options.executors ?? EXECUTORS),
     mailsBriefs: options.mailBrief !== undefined,

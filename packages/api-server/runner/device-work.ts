@@ -24,6 +24,7 @@ export type WorkEnd =
       reason?: FailureReason | undefined
       until?: string | undefined
       needsOtherModel?: boolean | undefined
+      isOffline?: boolean | undefined
     }
 
 export interface DeviceWork<Kind extends string = string, Row extends WorkRow = WorkRow, Given = unknown> {

@@ -8,6 +8,9 @@ export class Device {
   readonly #replaced = new AbortController()
   /** Executions that only this device is told about. */
   readonly inHand: Set<string>
+  readonly since = Date.now()
+  /** The next look at what rested there. */
+  nextLook?: NodeJS.Timeout
 
   constructor(
     readonly accountId: string,

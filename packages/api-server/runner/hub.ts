@@ -21,10 +21,12 @@ export interface Patience {
   forReturn: number
   /** How long this machine must have been awake before a device goes on with what rested. */
   afterSleep: number
+  /** Between two looks at what is still left of that. */
+  betweenLooks: number
 }
 
-/** At what is still left of the work that rested. */
-const BETWEEN_LOOKS_MS = 15_000
+/** Between two looks at what rests on a device without a network. */
+const LONGEST_MS = 60 * 60_000
 
 export class RunnerHub implements Runners {
   readonly #store: Store
@@ -115,11 +117,14 @@ export class RunnerHub implements Runners {
     this.#devices.find(accountId, deviceId)?.inHand.add(executionId)
   }
 
-  ended(accountId: string, executionId: string, deviceId?: string) {
+  ended(accountId: string, executionId: string, deviceId?: string, isOffline = false) {
     const device = deviceId
       ? this.#devices.find(accountId, deviceId)
       : this.#devices.holder(accountId, executionId)
-    device?.inHand.delete(executionId)
+    if (!device) return
+    device.inHand.delete(executionId)
+    // The longer it has been without, the later it tries again: each try keeps the machine awake.
+    if (isOffline) this.#lookAgain(device, Math.min(Date.now() - device.since, LONGEST_MS))
   }
 
   signal(accountId: string, signal: RunnerSignal) {
@@ -181,10 +186,15 @@ export class RunnerHub implements Runners {
     attempt(() => {
       if (this.#devices.find(device.accountId, device.info.deviceId) !== device) return
       const sleepy = this.#patience.afterSleep - this.#sleep.awakeMs()
-      if (sleepy > 0) this.#after(sleepy, () => this.#takeUpAgain(device))
-      else if (takeUpAgain(this.#store, device.accountId, device.info))
-        this.#after(BETWEEN_LOOKS_MS, () => this.#takeUpAgain(device))
+      if (sleepy > 0) this.#lookAgain(device, sleepy)
+      else if (takeUpAgain(this.#store, device.accountId, device.info)) this.#lookAgain(device)
     })
+  }
+
+  #lookAgain(device: Device, ms = 0) {
+    clearTimeout(device.nextLook)
+    const wait = Math.max(ms, this.#patience.betweenLooks)
+    device.nextLook = this.#after(wait, () => this.#takeUpAgain(device))
   }
 
   #awaitReturn(accountId: string, deviceId: string) {

@@ -69,6 +69,7 @@ const outcome = z.discriminatedUnion('kind', [
     /** When the agent tool serves again. */
     until: z.iso.datetime().optional(),
     needsOtherModel: z.boolean().optional(),
+    isOffline: z.boolean().optional(),
   }),
 ])
 
@@ -77,7 +78,7 @@ export const answerRunnerWork = signedIn
   .input(z.object({ executionId: work, outcome, deviceId: madeId.optional() }))
   .mutation(({ ctx: { store, runners, account }, input: { executionId, outcome, deviceId } }): void => {
     if (runners.answer(account.id, executionId, outcome)) return
-    runners.ended(account.id, executionId, deviceId)
+    runners.ended(account.id, executionId, deviceId, outcome.kind === 'failed' && outcome.isOffline)
     const { work, row } = findWork(store, account.id, executionId)
     // It was given up while that device was away, and another one is at it.
     const isElsewhere = deviceId && row.device_id && row.device_id !== deviceId

@@ -58,8 +58,11 @@ export interface Runners {
   answer(accountId: string, executionId: string, outcome: Outcome): boolean
   /** Remembers which device took the work, since only that one hears its signals. */
   claimed(accountId: string, deviceId: string, executionId: string): void
-  /** That device has it in hand no more; where none is named, the one that hears its signals. */
-  ended(accountId: string, executionId: string, deviceId?: string): void
+  /**
+   * That device has it in hand no more; where none is named, the one that hears its signals. One without a network goes
+   * on with what rested only after a while.
+   */
+  ended(accountId: string, executionId: string, deviceId?: string, isOffline?: boolean): void
   /** A device that is away hears it when it comes back. */
   signal(accountId: string, signal: RunnerSignal): void
   /** Lets devices go of work that has ended here. */

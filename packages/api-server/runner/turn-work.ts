@@ -2,7 +2,7 @@ import { type ConversationRow, conversationById } from '../conversations/convers
 import { roomOf } from '../conversations/room.ts'
 import type { Store } from '../store/store.ts'
 import { endTurn } from '../turns/end-turn.ts'
-import { DEVICE_BACK, resumeTurns } from '../turns/resume-turns.ts'
+import { DEVICE_BACK, restsOn, resumeTurns } from '../turns/resume-turns.ts'
 import { DEVICE_GONE, type RunRow, type TurnEnd } from '../turns/run.ts'
 import { hasWaitingWords, takeWords } from '../turns/speak.ts'
 import { touchConversation } from '../turns/touch-conversation.ts'
@@ -59,9 +59,10 @@ export const turnWork: DeviceWork<'turn', RunRow, TurnRequest> = {
         : {
             status: 'Failed',
             error: told.message || 'The turn stopped before finishing.',
-            reason: told.reason,
+            reason: told.isOffline && restsOn(store, id) ? DEVICE_GONE : told.reason,
             until: told.until,
             needsOtherModel: told.needsOtherModel,
+            isOffline: told.isOffline,
           },
     ),
   lost(store, id) {

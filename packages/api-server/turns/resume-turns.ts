@@ -20,6 +20,14 @@ export function resumes(store: Store, conversation: ConversationRow): boolean {
   return room.resumes?.(store, conversation) ?? true
 }
 
+/** It began again where its agent tool reaches nobody, and nothing was said to anybody: it rests on. */
+export const restsOn = (store: Store, runId: string) =>
+  !!store.get(
+    `SELECT 1 FROM runs r WHERE id = ? AND trigger_source = '${DEVICE_BACK}'
+       AND NOT EXISTS (SELECT 1 FROM messages WHERE run_id = r.id AND heard = 1)`,
+    runId,
+  )
+
 /** Answers whether some are left for later. */
 export function resumeTurns(store: Store, accountId: string, deviceId: string): boolean {
   // On another machine lies another folder, without what was changed so far.

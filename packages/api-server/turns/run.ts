@@ -38,5 +38,7 @@ export type TurnEnd =
       reason?: FailureReason | undefined
       until?: string | undefined
       needsOtherModel?: boolean | undefined
+      /** Its agent tool can't reach its service. */
+      isOffline?: boolean | undefined
     }
   | { status: 'Stopped'; by: 'founder' | 'close' }

@@ -10,9 +10,9 @@ const BY_MESSAGE: WayOn = {
 
 type Failed = Omit<Extract<TurnEnd, { status: 'Failed' }>, 'status'>
 
-/** Of a turn that only its device is missing for. */
-export const byItself = ({ error }: Failed, hasBegun: boolean) =>
-  hasBegun
+/** Of a turn that only its device, or a network there, is missing for. */
+export const byItself = ({ error, isOffline }: Failed, hasBegun: boolean) =>
+  hasBegun && !isOffline
     ? 'Quorvane was closed on the machine that works on this. Once it is open there, all goes on by itself, a few at a time.'
     : `${error} It then begins by itself.`
 

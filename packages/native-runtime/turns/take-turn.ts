@@ -44,6 +44,8 @@ export interface TurnFailure {
   until?: string
   /** It serves, but not with this model. */
   needsOtherModel?: true
+  /** It can't reach its service. */
+  isOffline?: true
 }
 
 /** The agent tool serves nobody for now: whoever asks again at once gets the same answer. */
@@ -66,6 +68,7 @@ function failureOf(end: Extract<AgentEnd, { kind: 'failed' }>): TurnFailure {
         reason: 'tool-away',
         ...(until && { until }),
         ...(reason === 'model-unavailable' && { needsOtherModel: true }),
+        ...(reason === 'offline' && { isOffline: true }),
       }
     : { kind: 'failed', message }
 }
