@@ -158,6 +158,20 @@ it('goes on with what rested only once the machine stays awake, and at once with
   expect(mac.turns.map(turn => turn.sessionId)).toEqual([sessionId])
 })
 
+it('gives no device up that had no time to come back because the machine slept', async () => {
+  await server.close()
+  server = await startTestServer({ folder, runnerReturnMs: 3000 })
+  const mac = await working()
+  mac.disconnect()
+  await until(async () => !(await client().getNativeRuntimes.query()).executionDevice)
+  const { now } = Date
+  vi.spyOn(Date, 'now').mockImplementation(() => now() + 3_600_000)
+  await new Promise(resolve => setTimeout(resolve, 3100))
+  await connectAs({ running: [run] })
+  await settled()
+  expect(await status()).toBe('AwaitingInput')
+})
+
 it('gives a device up as soon as the disk takes that', async () => {
   await server.close()
   server = await startTestServer({ folder, runnerReturnMs: RETURN_MS })

@@ -197,8 +197,11 @@ export class RunnerHub implements Runners {
     device.nextLook = this.#after(wait, () => this.#takeUpAgain(device))
   }
 
-  #awaitReturn(accountId: string, deviceId: string) {
+  #awaitReturn(accountId: string, deviceId: string, ms = this.#patience.forReturn) {
     const giveUp = () => {
+      // Nobody comes back while all sleep.
+      const sleepy = this.#patience.forReturn - this.#sleep.awakeMs()
+      if (sleepy > 0) return this.#awaitReturn(accountId, deviceId, sleepy)
       try {
         this.#giveUp(accountId, deviceId)
       } catch (cause) {
@@ -206,7 +209,7 @@ export class RunnerHub implements Runners {
         throw cause
       }
     }
-    this.#away.set(`${accountId} ${deviceId}`, this.#after(this.#patience.forReturn, giveUp))
+    this.#away.set(`${accountId} ${deviceId}`, this.#after(ms, giveUp))
   }
 
   /** What a device took and no longer has in hand ended without a word. */
