@@ -66,10 +66,10 @@ export function restAfter(
   return before?.exit_reason === TOOL_AWAY
 }
 
-/** While a tool is away for days, the first try and the latest tell all: the one between them goes. */
+/** While a tool is away for days, the first try and the latest tell all: the one between them goes, unless the founder asked for it. */
 function forgetVainTry(store: Store, automationId: string, latest: string) {
   const [middle, first] = store.all<{ id: string; isVain: 0 | 1 }>(
-    `SELECT c.id, NOT EXISTS (SELECT 1 FROM runs WHERE conversation_id = c.id AND exit_reason IS NOT '${TOOL_AWAY}')
+    `SELECT c.id, NOT EXISTS (SELECT 1 FROM runs WHERE conversation_id = c.id AND (exit_reason IS NOT '${TOOL_AWAY}' OR trigger_source = 'founder'))
        AND NOT EXISTS (SELECT 1 FROM messages WHERE conversation_id = c.id AND (heard = 1 OR user_id IS NOT NULL)) AS isVain
      FROM conversations c WHERE c.subject_id = ? AND c.id <> ? ORDER BY c.rowid DESC LIMIT 2`,
     automationId,

@@ -1,5 +1,5 @@
 import { caseOf } from '../cases/investigation.ts'
-import type { ConversationRow } from '../conversations/conversation.ts'
+import { type ConversationRow, hasFounderSpoken } from '../conversations/conversation.ts'
 import type { Store } from '../store/store.ts'
 import { beganBy } from '../turns/began-by.ts'
 import { lastRun } from '../turns/current-run.ts'
@@ -14,7 +14,7 @@ export function isStillWanted(store: Store, conversation: ConversationRow): bool
   const began = run && beganBy(store, run.id)
   const caseId = caseOf(store, conversation)
   // The founder waits for an answer, or an outside system told what no other run is about.
-  if (!began || (began === 'event' && !caseId)) return true
+  if (!began || hasFounderSpoken(store, conversation) || (began === 'event' && !caseId)) return true
   return !store.get(
     `SELECT 1 FROM automations WHERE id = ? AND next_run_at <= ?
      UNION ALL SELECT 1 FROM conversations this JOIN conversations later ON later.subject_id = this.subject_id AND later.rowid > this.rowid

@@ -59,3 +59,25 @@ it.each([
   expect(done.filter(({ title }) => title === 'Support')).toHaveLength(customers.length)
   await at.close()
 })
+
+it('keeps each look at a case that the founder asked for while the tool was away', async () => {
+  const at = await founderAtWork({ clocks: false })
+  const { founder, services, workspace, workspaceSlug } = at
+  const { store } = services
+  const { automations } = await founder.listAutomations({ workspaceSlug })
+  const { id } = automations.find(({ config }) => config.name === 'Support')!
+  const looks: string[] = []
+  for (const customerRef of ['Ida', 'Bo', 'Cai']) {
+    const messages = [{ author: 'customer' as const, content: 'It broke.', at: new Date().toISOString() }]
+    const said = { title: customerRef, customerRef, topic: 'x', messages }
+    store.write(touch => receiveCase(store, touch, workspace.id, said))
+    const { id: caseId } = store.get<{ id: string }>('SELECT id FROM cases ORDER BY rowid DESC LIMIT 1')!
+    const { runId } = await founder.runAutomation({ workspaceSlug, id, caseId })
+    looks.push(runId)
+    await founder.claimRunnerWork({ executionId: runId, deviceId: 'sample' })
+    const outcome = { kind: 'failed', message: 'Claude Code is signed out.', reason: 'tool-away' } as const
+    await founder.answerRunnerWork({ executionId: runId, outcome })
+  }
+  expect(store.all('SELECT id FROM runs ORDER BY rowid')).toEqual(looks.map(id => ({ id })))
+  await at.close()
+})

@@ -215,3 +215,24 @@ it('goes on with a question to an observation once its next check is over', asyn
   await until(() => back.turns.length)
   expect(back.turns[0]!.messages.map(({ content }) => content)).toContain('Why?')
 })
+
+it('answers what the founder asked the brief’s agent in the evening, beside the next brief', async () => {
+  const { client, workspaceSlug } = founder
+  const end = async (outcome: Parameters<typeof client.answerRunnerWork.mutate>[0]['outcome']) => {
+    const { id } = store().get<{ id: string }>('SELECT id FROM runs WHERE finished_at IS NULL')!
+    await client.answerRunnerWork.mutate({ executionId: id, outcome, deviceId: 'mac' })
+    return id
+  }
+  await begin.brief()
+  await until(() => device.turns.length === 1)
+  const runId = await end({ kind: 'completed' })
+  time = new Date('2026-03-05T22:00:00Z')
+  await client.replyToAutomation.mutate({ workspaceSlug, runId, message: 'Why Denmark?' })
+  await until(() => device.turns.length === 2)
+  device.disconnect()
+  await end({ kind: 'failed', message: 'Closed.', reason: 'device-gone' })
+  time = new Date('2026-03-06T08:00:00Z')
+  const back = await connectDevice(client)
+  await until(() => back.turns.length)
+  expect(back.turns[0]!.messages.map(({ content }) => content)).toContain('Why Denmark?')
+})
