@@ -146,6 +146,36 @@ it('builds against what a design was corrected to before it begins', async () =>
   expect(await against(named)).toBe('Third letter')
 })
 
+it('tells a Build that has begun how its own design was corrected, at once while it works', async () => {
+  const letter = await approvedDesign(at, missionId, 'Letter')
+  const begun = await build(prices)
+  await turnOf(begun)
+  await approvedDesign(at, missionId, 'Sign')
+  const second = await approvedDesign(at, missionId, 'Second letter', letter.jobId)
+  const { run } = await mission(begun)
+  const told = await at.founder.takeRunnerMessages({ executionId: run!.id })
+  expect(told.map(({ content }) => content).slice(1)).toEqual([
+    `Design corrected: Second letter (design ${second.jobId}). From now on, go by this one.`,
+  ])
+  await at.agent.ends(begun)
+  const third = await approvedDesign(at, missionId, 'Third letter', second.jobId)
+  expect(await inMission(begun)).toMatchObject({ status: 'READY_FOR_REVIEW' })
+  await at.founder.steerMission({ sessionId: begun, content: 'In July' })
+  const { situation, messages } = await turnOf(begun)
+  expect(messages.map(({ content }) => content)).toEqual(['In July'])
+  expect(situation).toContain(`its correction “Third letter” (design ${third.jobId})`)
+  expect(situation).not.toContain('Second letter')
+})
+
+it('tells a Build which others are at work in its folder', async () => {
+  await at.founder.setInitiativeWorkingFolder({ sessionId: missionId, workingDirectory: '/code/harbour' })
+  await changePlan(update(letters, { dependencyIds: [] }))
+  const [first, second] = [await build(prices), await build(letters)]
+  expect(await situation(first)).toContain(`“Letters” (Build ${second})`)
+  await at.agent.ends(first)
+  expect(await situation(second)).not.toContain(first)
+})
+
 it('takes a design and its correction for one', async () => {
   const waiting = await build(letters)
   const { jobId } = await approvedDesign(at, missionId, 'Letter')

@@ -1,9 +1,17 @@
 // The approved design that a Build works against. It keeps the one that it began with, and of several none is guessed.
 import { conversationById } from '../conversations/conversation.ts'
 import { addLink, linksOf } from '../conversations/links.ts'
-import { approvedDesigns, type DesignResult, goesOnFrom, type ListedDesign } from '../designs/design-job.ts'
+import {
+  aboutDesign,
+  approvedDesigns,
+  type DesignResult,
+  goesOnFrom,
+  jobById,
+  type ListedDesign,
+} from '../designs/design-job.ts'
 import type { Store, Touch } from '../store/store.ts'
 import type { GivenSource } from '../turns/given/given-source.ts'
+import { tellAgent } from '../turns/tell-agent.ts'
 import { touchConversation } from '../turns/touch-conversation.ts'
 import { IS_OPEN } from './build-status.ts'
 import { BUILDS } from './own-record.ts'
@@ -63,6 +71,25 @@ export function takeUpDesign(store: Store, touch: Touch, initiativeId: string) {
   }
 }
 
+/** A Build that is at work hears at once that its design was corrected; any other is told with its next turn. */
+export function tellCorrected(store: Store, touch: Touch, designId: string) {
+  const design = jobById(store, designId)
+  const atWork = store.all<{ id: string }>(
+    `SELECT b.id FROM ${BUILDS} WHERE b.initiative_id = ?
+       AND EXISTS (SELECT 1 FROM runs r WHERE r.conversation_id = b.id AND r.finished_at IS NULL)`,
+    design.mission_id,
+  )
+  for (const { id } of atWork) {
+    const own = designOf(store, id)?.metadata.designId as string | undefined
+    if (own && goesOnFrom(store, design, own))
+      tellAgent(store, touch, id, {
+        what: 'Design corrected',
+        about: aboutDesign(design),
+        text: 'From now on, go by this one.',
+      })
+  }
+}
+
 const HOW_TO_USE = `See a design's screens and read its source with read_design before you build what it shows, and compare your result with it. Its source is a prototype: take over how it looks and behaves, in the ways of the product's own code.`
 
 const mention = ({ id, title }: ListedDesign) => `“${title}” (design ${id})`
@@ -74,10 +101,13 @@ export const designSituation: GivenSource = (store, { id, initiative_id }) => {
   if (!designs.length) return null
   const ownId = designOf(store, id)?.metadata.designId
   const own = designs.find(design => design.id === ownId)
-  const others = designs.filter(design => design !== own)
+  const corrections = own ? designs.filter(later => goesOnFrom(store, later, own.id)) : []
+  const others = designs.filter(design => design !== own && !corrections.includes(design))
   const paragraphs = own
     ? [
         `# The design to build against\nThe founder approved ${mention(own)}. ${HOW_TO_USE}`,
+        corrections[0] &&
+          `Since this Build began, they approved its correction ${mention(corrections[0])}. From now on, go by that one.`,
         others.length &&
           `The initiative has other approved designs, which may be for other tasks. ${listed(others)}`,
       ]
