@@ -6,7 +6,7 @@ type Setting = readonly [name: string, value: string]
 const INSTALLED = /^"?(?:[^"]*[\\/])?(git-crypt|git-lfs)(?:\.exe)?"? ([a-z][\w=% -]*)$/
 
 /** Git itself gives up where such a filter isn't installed. This one answers for it, in git's words, that it does nothing. */
-const ifInstalled = (command: string) =>
+export const ifInstalled = (command: string) =>
   `if command -v ${command.split(' ')[0]} > /dev/null; then ${command}; else printf "0016git-filter-server\\n000eversion=2\\n00000000"; cat > /dev/null; fi`
 
 const REFUSAL = [

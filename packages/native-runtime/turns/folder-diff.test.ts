@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { appendFile, mkdir, mkdtemp, readdir, rm, writeFile } from 'node:fs/promises'
 import os from 'node:os'
 import path from 'node:path'
-import { afterEach, beforeEach, expect, it } from 'vitest'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { folderDiff } from './folder-diff.ts'
 
 let top: string
@@ -154,4 +154,17 @@ it('takes a file that the repository encrypts for changed only where it is', asy
   git(shop, 'commit', '-qm', 'Keys')
   await writeFile(path.join(shop, 'code.env'), 'other\n')
   expect(named(await folderDiff(shop))).toEqual(['code.env', 'inner/price.txt'])
+})
+
+it('shows what changed where git-lfs is set up for all repositories, and not installed', async () => {
+  const settings =
+    '[filter "lfs"]\nprocess = git-lfs filter-process\nclean = git-lfs clean -- %f\nrequired = true\n'
+  await writeFile(path.join(top, '.gitconfig'), settings)
+  await writeFile(path.join(shop, '.git/info/attributes'), '* filter=lfs\n')
+  vi.stubEnv('HOME', top)
+  try {
+    expect(named(await folderDiff(shop))).toEqual(['price.txt', 'inner/price.txt'])
+  } finally {
+    vi.unstubAllEnvs()
+  }
 })

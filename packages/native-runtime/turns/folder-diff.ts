@@ -2,6 +2,7 @@
 import { stat } from 'node:fs/promises'
 import path from 'node:path'
 import { exists } from '../exists.ts'
+import { ifInstalled } from '../repositories/filters.ts'
 import { git } from '../repositories/git.ts'
 import { gitRootsOf } from '../repositories/repositories.ts'
 import { CUT, fittingDiff } from './fitting-diff.ts'
@@ -16,6 +17,8 @@ const SETTINGS = [
   ...['-c', 'core.quotePath=false'],
   // It holds for new files only.
   ...['-c', `core.bigFileThreshold=${LARGE}`],
+  // Set up for all repositories and not installed, it would keep git from showing any change.
+  ...['-c', `filter.lfs.process=${ifInstalled('git-lfs filter-process')}`, '-c', 'filter.lfs.required=false'],
 ]
 /** What a repository's settings could start stays off, in repositories within it too; files are shown as they are. */
 const PLAIN = [
