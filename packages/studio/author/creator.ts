@@ -23,6 +23,8 @@ export interface AuthorDocument {
   name: string
   mediaType: string
   bytes: Uint8Array
+  /** It came with an earlier message. */
+  isEarlier?: true
 }
 
 /** What changed since the author's last turn in this project. */

@@ -16,6 +16,7 @@ export {
   NATIVE_STUDIO_MODEL_DESCRIPTORS,
   resolveStudioEffort,
 } from './models.ts'
+export { CAME_EARLIER } from './prompt/author-prompt.ts'
 export { studioQuestionFormText } from './question-form.ts'
 export { readyStudioModel } from './ready-model.ts'
 export { runNativeCreator } from './run/run-native-creator.ts'

@@ -70,6 +70,10 @@ const historyText = (history: CreatorInput['history']): string =>
     .map(({ role, content }) => `${role}: ${content.slice(0, LONGEST_MESSAGE)}`)
     .join('\n\n')
 
+/** Said of files beside those of the latest message. Whatever was sent last is listed first. */
+export const CAME_EARLIER =
+  'Came with an earlier message that was not carried out yet. Where it contradicts a file listed before it, go by that file.'
+
 export function documentsPromptLine(documents: readonly AuthorDocument[]): string {
   if (!documents.length) return 'No user-attached documents are available for this turn.'
   const list = documents
@@ -77,7 +81,11 @@ export function documentsPromptLine(documents: readonly AuthorDocument[]): strin
       return `${name} (${attachmentKindLabel(mediaType)}, ${formatAttachmentSize(bytes.length)})`
     })
     .join('; ')
-  return `${documents.length} user-attached document(s) are in ${ATTACHMENTS_DIRECTORY}/. Read them with the Read tool before designing (PDFs page by page; a Word document has a Markdown companion with its text): ${list}.`
+  const earlier = documents.flatMap(({ name, isEarlier }) => (isEarlier ? `${name}: ${CAME_EARLIER}` : []))
+  return [
+    `${documents.length} user-attached document(s) are in ${ATTACHMENTS_DIRECTORY}/. Read them with the Read tool before designing (PDFs page by page; a Word document has a Markdown companion with its text): ${list}.`,
+    ...earlier,
+  ].join(' ')
 }
 
 export function turnSeedText(seed: TurnSeed): string {

@@ -2,7 +2,12 @@
 import { randomUUID } from 'node:crypto'
 import type { ConversationMessage } from '@shared/studio/project.ts'
 import { selectionChipLabel } from '@shared/studio/selection.ts'
-import { type AuthorImage, type CreatorInput, studioQuestionFormText } from '../../author/index.ts'
+import {
+  type AuthorImage,
+  CAME_EARLIER,
+  type CreatorInput,
+  studioQuestionFormText,
+} from '../../author/index.ts'
 import { saveConversationDocuments } from '../../workspace/store/conversation.ts'
 import type { WorkspaceStore } from '../../workspace/store/workspace-store.ts'
 import type { CheckedRequest } from './turn-request.ts'
@@ -17,10 +22,7 @@ export const authorImages = ({ images, earlier }: CheckedRequest): AuthorImage[]
   [...images, ...earlier.images].map(({ name, mediaType, dataUrl }, index) => ({
     name: name.split(/[/\\]/).at(-1) || `Image ${index + 1}`,
     path: `inline/image-${index + 1}`,
-    note:
-      index < images.length
-        ? 'User-provided visual reference for this design turn.'
-        : 'Came with an earlier message that was not carried out yet.',
+    note: index < images.length ? 'User-provided visual reference for this design turn.' : CAME_EARLIER,
     mediaType,
     imageDataUrl: dataUrl,
   }))

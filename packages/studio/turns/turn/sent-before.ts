@@ -3,8 +3,9 @@ import type { StudioAttachment } from '@shared/studio/generation.ts'
 import type { ConversationAttachment, ConversationMessage } from '@shared/studio/project.ts'
 import type { StudioSelection } from '@shared/studio/selection.ts'
 import { type AuthorDocument, safeDocumentName } from '../../author/index.ts'
+import { sha256 } from '../../workspace/files/hashed.ts'
 import { readConversationFile } from '../../workspace/store/conversation.ts'
-import { toDataUrl } from '../../workspace/store/data-url.ts'
+import { decodeDataUrl, toDataUrl } from '../../workspace/store/data-url.ts'
 import type { WorkspaceStore } from '../../workspace/store/workspace-store.ts'
 
 export interface SentFiles {
@@ -44,20 +45,17 @@ export function sentWith(
 
 /**
  * What came with words that were not carried out yet: the founder steers that turn, answers its questions, or says it
- * otherwise. `own` comes with the new message, and `again` is the one that it repeats.
+ * otherwise. The latest goes first, and keeps its name. `own` comes with the new message.
  */
-export function sentWithOpenWords(
-  store: WorkspaceStore,
-  projectId: string,
-  again: string | undefined,
-  own: SentFiles,
-): SentFiles {
-  const conversation = store.readConversation(projectId)
-  const { attachments = [], documents = [] } = conversation.find(({ id }) => id === again) ?? {}
-  const given = new Set([...attachments, ...documents].map(({ sha256 }) => sha256))
+export function sentWithOpenWords(store: WorkspaceStore, projectId: string, own: SentFiles): SentFiles {
+  const contents = [
+    ...own.images.flatMap(({ dataUrl }) => decodeDataUrl(dataUrl)?.bytes ?? []),
+    ...own.documents.map(({ bytes }) => bytes),
+  ]
+  const given = new Set(contents.map(sha256))
   const once = (files: ConversationAttachment[] = []) =>
     files.filter(({ sha256 }) => !given.has(sha256) && given.add(sha256))
-  const open = openWords(conversation)
+  const open = openWords(store.readConversation(projectId)).toReversed()
   const files = filesOf(store, projectId, {
     attachments: open.flatMap(message => once(message.attachments)),
     documents: open.flatMap(message => once(message.documents)),
@@ -65,7 +63,11 @@ export function sentWithOpenWords(
   const taken = new Set(own.documents.map(({ name }) => name.toLowerCase()))
   return {
     images: files.images,
-    documents: files.documents.map(file => ({ ...file, name: safeDocumentName(file.name, taken) })),
+    documents: files.documents.map(file => ({
+      ...file,
+      name: safeDocumentName(file.name, taken),
+      isEarlier: true,
+    })),
   }
 }
 

@@ -92,7 +92,7 @@ export async function checkRequest(
   const documents = [...before.documents, ...attached.documents]
   const earlier = isDesignRequest(request.requestId)
     ? { images: [], documents: [] }
-    : sentWithOpenWords(store, request.projectId, request.again, { images, documents })
+    : sentWithOpenWords(store, request.projectId, { images, documents })
   const instruction =
     request.instruction.trim() ||
     (images.length ? 'Use the attached image references to improve this design.' : '')

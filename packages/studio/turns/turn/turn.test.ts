@@ -187,7 +187,15 @@ describe('a founder’s turn', () => {
       ['tea.png', 'rules.md: Calm'],
       ['tea.png', 'rules.md: Bold', 'rules-2.md: Calm'],
       ['tea.png', 'rules.md: Bold', 'rules-2.md: Calm'],
-      ['tea.png', 'rules.md: Calm', 'rules-2.md: Bold'],
+      ['tea.png', 'rules.md: Bold', 'rules-2.md: Calm'],
+      [],
+    ])
+    // Which of them counts, their names don't tell.
+    expect(asked.map(({ documents }) => documents?.map(({ isEarlier = false }) => isEarlier))).toEqual([
+      [false],
+      [false, true],
+      [false, true],
+      [true, true],
       [],
     ])
     const notes = asked.slice(0, 2).map(({ attachments }) => attachments![0]!.note)
@@ -198,6 +206,18 @@ describe('a founder’s turn', () => {
     // Each stands where it was sent.
     const founders = store.readConversation(id).filter(({ role }) => role === 'user')
     expect(founders.map(({ attachments = [] }) => attachments.length)).toEqual([1, 0, 0, 0, 0])
+  })
+
+  test('is given a file once that the founder attaches again', async () => {
+    const { ask, asked, project } = openTurns([{ message: 'Which?' }, {}])
+    const { id } = await project(HOME)
+    const attachments = [
+      { name: 'tea.png', mediaType: 'image/png', dataUrl: PIXEL },
+      { name: 'rules.md', mediaType: 'text/markdown', dataUrl: `data:text/markdown;base64,${btoa('Calm')}` },
+    ]
+    for (const instruction of ['A shop', 'As these say']) await ask(id, { instruction, attachments })
+    expect(asked[1]!.documents?.map(({ name }) => name)).toEqual(['rules.md'])
+    expect(asked[1]!.attachments?.map(({ name }) => name)).toEqual(['tea.png'])
   })
 
   test('leaves a screen the name that the founder gives it meanwhile, and its versions theirs', async () => {
