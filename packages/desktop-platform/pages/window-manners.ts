@@ -76,8 +76,13 @@ export function startWindowManners({ tell }, channel) {
   for (const name of ['dragover', 'drop'])
     window.addEventListener(name, event => event.defaultPrevented || event.preventDefault())
   // The place can't be read when the window is gone, so it is noted whenever it may have changed.
-  for (const name of ['resize', 'focus', 'blur']) window.addEventListener(name, () => tell({ kind: 'moved' }))
-  document.addEventListener('visibilitychange', () => tell({ kind: 'moved', hidden: document.hidden }))
+  const moved = seen => {
+    const { availLeft: left, availTop: top, availWidth: width, availHeight: height } = screen
+    tell({ kind: 'moved', room: { left, top, width, height }, ...seen })
+  }
+  moved()
+  for (const name of ['resize', 'focus', 'blur']) window.addEventListener(name, () => moved())
+  document.addEventListener('visibilitychange', () => moved({ hidden: document.hidden }))
 
   return {
     copyText({ text }) {

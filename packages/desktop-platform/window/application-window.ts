@@ -11,7 +11,7 @@ import { FrameTree } from './frames.ts'
 import { guardNavigation } from './navigation-guard.ts'
 import { runWindowCommand } from './standard-commands.ts'
 import { stuckScriptsGuard } from './stuck-frames.ts'
-import { keepWindowPlace } from './window-place.ts'
+import { type Area, keepWindowPlace } from './window-place.ts'
 
 export interface WindowSurroundings {
   engine: Engine
@@ -45,7 +45,7 @@ export class ApplicationWindow implements DesktopWindow {
 
   readonly #around: WindowSurroundings
   readonly #page: Promise<OpenPage>
-  readonly #placeChanged = new Signal()
+  readonly #placeChanged = new Signal<[Area]>()
   #loading = false
   #destroyed = false
   #hidden = false
@@ -142,7 +142,7 @@ export class ApplicationWindow implements DesktopWindow {
         break
       case 'moved':
         this.#hidden = news.hidden ?? this.#hidden
-        this.#placeChanged.emit()
+        this.#placeChanged.emit(news.room)
         break
       default:
         news satisfies never

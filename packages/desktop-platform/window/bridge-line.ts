@@ -10,6 +10,7 @@ import type { AddressTranslation } from '../schemes/addresses.ts'
 import type { BridgeChannels } from './bridge-host.ts'
 import type { FrameTree } from './frames.ts'
 import type { Parcels } from './parcels.ts'
+import type { Area } from './window-place.ts'
 
 const WORLD = 'quorvane-bridge'
 const SEND = 'quorvaneSend'
@@ -42,7 +43,7 @@ export type WindowNews =
   | { kind: 'menu' }
   | { kind: 'command'; id: number }
   | { kind: 'open'; url: string }
-  | { kind: 'moved'; hidden?: boolean }
+  | { kind: 'moved'; room: Area; hidden?: boolean }
 
 type BridgeCall =
   | { kind: 'invoke'; id: number; channel: string; args: unknown[] }

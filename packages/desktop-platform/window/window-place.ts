@@ -1,5 +1,6 @@
 import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
+import { isDeepStrictEqual } from 'node:util'
 import type { DevToolsSession } from '../browser/devtools.ts'
 import type { Signal } from '../signals.ts'
 
@@ -37,27 +38,65 @@ export function saveWindowPlace(folder: string, place: WindowPlace): void {
   renameSync(`${file}.tmp`, file)
 }
 
-/** Notes the window's place after each change, and grows a window that was made too small to work in. */
+export interface Area {
+  left: number
+  top: number
+  width: number
+  height: number
+}
+
+/** Some systems count the title bar as part of the window, others don't. */
+const TITLE_BAR = 48
+/** Windows counts edges that nobody sees as part of the window. */
+const UNSEEN_EDGE = 16
+
+/** One side of a window, moved and cut only where it reaches beyond the room that it has. */
+function fitted(start: number, length: number, from: number, room: number): [number, number] {
+  if (start >= from - UNSEEN_EDGE && start + length <= from + room + UNSEEN_EDGE) return [start, length]
+  const cut = Math.min(length, room)
+  return [Math.min(Math.max(start, from), from + room - cut), cut]
+}
+
+/** A window opens where it was left, perhaps on a larger screen that is gone. */
+function intoSight(window: Area, room: Area): Area {
+  const [left, width] = fitted(window.left, window.width, room.left, room.width)
+  const [top, height] = fitted(window.top, window.height, room.top, room.height)
+  return { left, top, width, height }
+}
+
+/** Grown to what it takes to work in, unless the screen has no room for that: its end would be out of sight. */
+const grown = (length: number, least: number, room: number) =>
+  room < least ? length : Math.max(length, least)
+
+/**
+ * Notes the window's place after each change, brings a new window into sight, and grows one that was made too small to
+ * work in. `changed` says what the screen leaves to windows, beside its bars.
+ */
 export function keepWindowPlace(
   folder: string,
   browser: DevToolsSession,
   targetId: string,
   { minWidth, minHeight }: { minWidth: number; minHeight: number },
-  changed: Signal,
+  changed: Signal<[Area]>,
 ): void {
   let timer: NodeJS.Timeout | undefined
-  changed.on(() => {
+  let isNew = true
+  changed.on(room => {
     clearTimeout(timer)
-    timer = setTimeout(() => note().catch(() => {}), 300)
+    timer = setTimeout(() => note(room).catch(() => {}), 300)
   })
-  async function note(): Promise<void> {
+  async function note(room: Area): Promise<void> {
     const { windowId, bounds } = await browser.send('Browser.getWindowForTarget', { targetId })
     const { left = 0, top = 0, width = minWidth, height = minHeight, windowState } = bounds
     if (windowState !== 'normal' && windowState !== 'maximized') return
     const maximized = windowState === 'maximized'
-    if (!maximized && (width < minWidth || height < minHeight)) {
-      const grown = { width: Math.max(width, minWidth), height: Math.max(height, minHeight) }
-      await browser.send('Browser.setWindowBounds', { windowId, bounds: grown })
+    const now = { left, top, width, height }
+    const wanted = isNew ? intoSight(now, room) : { ...now }
+    isNew = false
+    wanted.width = grown(wanted.width, minWidth, room.width)
+    wanted.height = grown(wanted.height, minHeight, room.height - TITLE_BAR)
+    if (!maximized && !isDeepStrictEqual(wanted, now)) {
+      await browser.send('Browser.setWindowBounds', { windowId, bounds: wanted })
     }
     saveWindowPlace(folder, { x: left, y: top, width, height, maximized })
   }
