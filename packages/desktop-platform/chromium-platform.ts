@@ -12,6 +12,7 @@ import { isPng, openInSystem, systemColorMode } from './system/system-shell.ts'
 import { ApplicationMenu } from './window/application-menu.ts'
 import { ApplicationWindow } from './window/application-window.ts'
 import { BridgeChannels } from './window/bridge-host.ts'
+import { browserKeys, DEVELOPER_KEYS } from './window/browser-keys.ts'
 import { readWindowPlace } from './window/window-place.ts'
 
 export interface ChromiumPlatformOptions {
@@ -35,12 +36,6 @@ export interface ChromiumPlatform extends DesktopPlatform {
 /** Whether a window can be seen at all; without a display the application runs headless. */
 export const hasDisplay = (env = process.env): boolean =>
   process.platform !== 'linux' || Boolean(env.DISPLAY || env.WAYLAND_DISPLAY)
-
-/** Shortcuts of a browser that would open its own pages in an application's window. */
-const BROWSER_KEYS = ['t', 'shift+t', 'o', 's', 'u', 'j', 'h', 'd', 'shift+o', 'shift+b'].map(
-  key => `ctrl+${key}`,
-)
-const DEVELOPER_KEYS = ['f12', 'ctrl+shift+i', 'ctrl+shift+j', 'ctrl+shift+c', 'ctrl+shift+r']
 
 function warnWithoutBrowser() {
   try {
@@ -86,7 +81,7 @@ export function createChromiumPlatform(options: ChromiumPlatformOptions): Chromi
     engine,
     channels,
     menu,
-    swallowedKeys: packaged ? [...BROWSER_KEYS, ...DEVELOPER_KEYS] : BROWSER_KEYS,
+    swallowedKeys: [...browserKeys(), ...(packaged ? DEVELOPER_KEYS : [])],
     userData,
     quit: () => app.quit(),
   }
