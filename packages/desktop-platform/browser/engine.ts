@@ -1,5 +1,4 @@
 // What every window and offscreen page stands on: one browser behind one border, started once and early.
-import path from 'node:path'
 import type { SchemePrivileges, SchemeRequest, UrlSchemes } from '../platform.ts'
 import { type AddressTranslation, translateAddresses } from '../schemes/addresses.ts'
 import { type Border, type BorderClient, openBorder } from '../schemes/border.ts'
@@ -8,6 +7,7 @@ import { Parcels } from '../window/parcels.ts'
 import { type Browser, openAnotherWindow, openBrowser } from './browser.ts'
 import type { DevToolsSession } from './devtools.ts'
 import { findBrowser } from './find-browser.ts'
+import { profilePlace } from './profile-place.ts'
 
 export interface EngineSettings {
   headless: boolean
@@ -115,9 +115,10 @@ export class Engine implements UrlSchemes {
   /** A second browser without a window, behind the same border. */
   async openOffscreenBrowser(): Promise<Browser> {
     const { border, certificate } = await this.passage()
+    const program = findBrowser()
     return openBrowser({
-      program: findBrowser(),
-      profile: path.join(this.#settings.userData(), 'offscreen'),
+      program,
+      profile: profilePlace(program, this.#settings.userData(), 'offscreen'),
       headless: true,
       proxyPort: border.port,
       pin: certificate.pin,
@@ -138,9 +139,10 @@ export class Engine implements UrlSchemes {
     const { border, certificate } = passage
     const client = border.admit(request => this.#answer(request))
     const style = `:root{color-scheme:light dark;background:light-dark(${ground.light},${ground.dark})}`
-    const profile = path.join(userData(), 'browser')
+    const program = findBrowser()
+    const profile = profilePlace(program, userData(), 'browser')
     const browser = await openBrowser({
-      program: findBrowser(),
+      program,
       profile,
       headless,
       proxyPort: border.port,
