@@ -57,6 +57,7 @@ export function createChromiumPlatform(options: ChromiumPlatformOptions): Chromi
     userData,
     size: () => readWindowPlace(userData()),
     ground,
+    openLink: url => firstWindow()?.openElsewhere(url),
   })
   const offscreen = new ChromiumOffscreen(engine)
   const close = async () => {

@@ -220,6 +220,14 @@ test('new windows are reported and never open', async () => {
   await expect.poll(() => opened).toEqual(['https://example.com/a', 'https://example.com/b'])
 })
 
+test("the founder's mail program opens an address", async () => {
+  await inPage(`
+    const link = Object.assign(document.createElement('a'), { href: 'mailto:hamn@marina.example' })
+    document.body.append(link)
+    link.click()`)
+  await expect.poll(() => opened.at(-1)).toBe('mailto:hamn@marina.example')
+})
+
 test('a page that crashed is reported and can be loaded again', async () => {
   const gone = new Promise<void>(done => window.onPageGone(done))
   window.load('chrome://crash').catch(() => {})

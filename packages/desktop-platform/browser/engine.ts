@@ -8,6 +8,7 @@ import { type Browser, openAnotherWindow, openBrowser } from './browser.ts'
 import type { DevToolsSession } from './devtools.ts'
 import { findBrowser } from './find-browser.ts'
 import { profilePlace } from './profile-place.ts'
+import { followTabs, handOnFrom } from './stray-tabs.ts'
 
 export interface EngineSettings {
   headless: boolean
@@ -17,6 +18,8 @@ export interface EngineSettings {
   size(): { width: number; height: number; x?: number; y?: number; maximized?: boolean } | undefined
   /** Ground colours until the page paints. */
   ground: { light: string; dark: string }
+  /** Outside of the window. */
+  openLink(url: string): void
 }
 
 /** What every browser of ours needs to reach the main process. */
@@ -114,9 +117,9 @@ export class Engine implements UrlSchemes {
 
   /** A second browser without a window, behind the same border. */
   async openOffscreenBrowser(): Promise<Browser> {
-    const { border, certificate } = await this.passage()
+    const { addresses, border, certificate } = await this.passage()
     const program = findBrowser()
-    return openBrowser({
+    const browser = await openBrowser({
       program,
       profile: profilePlace(program, this.#settings.userData(), 'offscreen'),
       headless: true,
@@ -125,6 +128,9 @@ export class Engine implements UrlSchemes {
       firstPage: 'about:blank',
       size: { width: 800, height: 600 },
     })
+    const handOn = handOnFrom(program)
+    if (handOn) await followTabs(browser.devtools, addresses, handOn)
+    return browser
   }
 
   async #openPassage(): Promise<Passage> {
@@ -134,7 +140,7 @@ export class Engine implements UrlSchemes {
   }
 
   async #start(): Promise<RunningEngine> {
-    const { headless, debugPort, ground, size, userData } = this.#settings
+    const { headless, debugPort, ground, size, userData, openLink } = this.#settings
     const passage = await this.passage()
     const { border, certificate } = passage
     const client = border.admit(request => this.#answer(request))
@@ -153,16 +159,7 @@ export class Engine implements UrlSchemes {
     })
     browser.onClosed(() => client.close())
     this.#firstPage = nextWindowPage(browser)
-    browser.devtools.on('Target.attachedToTarget', ({ targetInfo: { targetId, openerId } }) => {
-      // The page was told that no window opens; one that a frame opened all the same goes at once.
-      if (openerId) browser.devtools.tell('Target.closeTarget', { targetId })
-    })
-    await browser.devtools.send('Target.setAutoAttach', {
-      autoAttach: true,
-      waitForDebuggerOnStart: false,
-      flatten: true,
-      filter: [{ type: 'page' }],
-    })
+    await followTabs(browser.devtools, passage.addresses, handOnFrom(program, openLink))
     return { ...passage, browser, client, profile }
   }
 

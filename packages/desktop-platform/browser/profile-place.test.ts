@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import os from 'node:os'
 import path from 'node:path'
 import { expect, test } from 'vitest'
@@ -20,3 +20,16 @@ test.skipIf(process.platform !== 'linux').each([
   expect(profilePlace(program, DATA, 'browser')).toBe(path.join(place, 'browser'))
   rmSync(folder, { recursive: true })
 })
+
+test.skipIf(process.platform !== 'linux')(
+  'a program of the snap itself is a link to what starts all snaps',
+  () => {
+    const folder = mkdtempSync(path.join(os.tmpdir(), 'quorvane-browser-'))
+    writeFileSync(path.join(folder, 'snap'), '')
+    symlinkSync(path.join(folder, 'snap'), path.join(folder, 'chromium'))
+    expect(profilePlace(path.join(folder, 'chromium'), DATA, 'browser')).toBe(
+      path.join(os.homedir(), 'snap/chromium/common', DATA, 'browser'),
+    )
+    rmSync(folder, { recursive: true })
+  },
+)

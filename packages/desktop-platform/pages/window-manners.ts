@@ -65,7 +65,8 @@ export function startWindowManners({ tell }, channel) {
   const follow = event => {
     const link = event.composedPath().find(node => node.localName === 'a' && node.href)
     if (!link || event.defaultPrevented || event.button === 2) return
-    const elsewhere = link.target && !/^_(self|top|parent)$/.test(link.target)
+    const elsewhere =
+      link.protocol === 'mailto:' || (link.target && !/^_(self|top|parent)$/.test(link.target))
     if (!elsewhere && event.button !== 1 && !event.ctrlKey && !event.metaKey && !event.shiftKey) return
     event.preventDefault()
     open(String(link.href))

@@ -171,6 +171,11 @@ export class ApplicationWindow implements DesktopWindow {
     this.#closed.emit()
   }
 
+  /** As if the page had asked for a window that shows it. */
+  openElsewhere(url: string): void {
+    this.#newWindow.emit(url)
+  }
+
   /** Runs a step once the page exists; a window that closed meanwhile needs it no more. */
   #then(step: (page: OpenPage) => unknown): void {
     this.#page.then(step).catch((error: Error) => {
