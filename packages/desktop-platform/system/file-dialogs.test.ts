@@ -1,4 +1,4 @@
-import { chmodSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { chmodSync, mkdtempSync, readFileSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
 import os from 'node:os'
 import path from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
@@ -51,6 +51,13 @@ describe.skipIf(process.platform !== 'linux')('file dialogs', () => {
     install('kdialog', `printf '/a b\\n/c\\n'`)
     expect(await openDialog({ title: 'Add', kind: 'files', many: true })).toEqual(['/a b', '/c'])
     expect(asked()).toContain('--separate-output')
+  })
+
+  test('a picture is saved among the files of the founder, not in the folder of the application', async () => {
+    install('zenity', 'pwd -P')
+    expect(await saveDialog({ title: 'Export', defaultName: 'a.png', filters: [] })).toBe(
+      realpathSync(os.homedir()),
+    )
   })
 
   test('a dialog opens where it is told to', async () => {

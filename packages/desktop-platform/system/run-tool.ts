@@ -1,5 +1,6 @@
 // Programs of the system, always started with an argument list and never through a shell.
 import { spawn } from 'node:child_process'
+import os from 'node:os'
 
 export interface ToolResult {
   code: number
@@ -17,6 +18,8 @@ export function runTool(
     const child = spawn(program, args, {
       stdio: ['ignore', 'pipe', 'pipe'],
       env: { ...process.env, ...env },
+      // File dialogs begin where they are started: among the founder's files, not in the application's own folder.
+      cwd: os.homedir(),
     })
     let output = ''
     let errors = ''
