@@ -7,6 +7,7 @@ import path from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { DevToolsPipe, type DevToolsSession } from './devtools.ts'
+import { quietProfile } from './quiet-profile.ts'
 
 export interface BrowserSettings {
   program: string
@@ -58,6 +59,8 @@ const QUIET = [
   ]}`,
   '--metrics-recording-only',
   '--no-service-autorun',
+  // Linux desktops put windows of one class under one icon: this one would stand under that of the founder's browser.
+  '--class=Quorvane',
   // Without it a bar across the window warns of the flags that this file needs.
   '--test-type',
   // Nothing of ours is kept in the browser's own password store, so it need not ask for the keychain.
@@ -101,6 +104,7 @@ const TRIES = 40
 
 export async function openBrowser(settings: BrowserSettings): Promise<Browser> {
   mkdirSync(settings.profile, { recursive: true, mode: 0o700 })
+  quietProfile(settings.profile)
   for (let attempt = 1; ; attempt++) {
     forgetDeadOwner(settings.profile)
     const browser = await start(settings)
