@@ -1,8 +1,8 @@
 // @ts-nocheck: this function runs in the window's isolated context, as text, where this package has no types.
 
 /**
- * The menu and the message boxes of the window. They stand in a closed shadow root that only this context can enter,
- * above everything that the page shows, and leave nothing behind.
+ * The menu, the message boxes and the passing notes of the window. They stand in a closed shadow root that only this
+ * context can enter, above everything that the page shows, and leave nothing behind.
  */
 export function createWindowFace() {
   // The colours of the application, by value: a page can't change these.
@@ -25,6 +25,9 @@ export function createWindowFace() {
       white-space: nowrap }
     [role=menu] span { color: light-dark(#686156, #a39b8e) }
     hr { margin: 5px 8px; border: 0; border-top: 1px solid light-dark(#e3dfd6, #46423c) }
+    .note { inset: 14px 0 auto; width: max-content; max-width: min(560px, 80vw); margin: 0 auto; padding: 8px 14px;
+      border: 0; border-radius: 8px; overflow-wrap: anywhere; pointer-events: none; color: light-dark(#f7f4ee, #201e1a);
+      background: light-dark(#33302a, #ece8e0); font: 13px/1.4 'Inter Variable', system-ui, sans-serif }
     .message { margin: auto; padding: 22px 24px 18px; width: min(380px, 80vw) }
     .message::backdrop { background: rgb(0 0 0 / .28) }
     .message p { margin: 0 0 18px; white-space: pre-line; user-select: text; font-size: 14px }
@@ -38,18 +41,24 @@ export function createWindowFace() {
     return made
   }
 
+  /** Stands until the host that it gives is removed. */
+  const place = content => {
+    const host = element('div')
+    // The colours follow the mode that the page chose.
+    host.style.cssText = 'all: initial !important; color-scheme: inherit !important'
+    const root = host.attachShadow({ mode: 'closed' })
+    root.adoptedStyleSheets = [sheet]
+    root.append(content)
+    document.documentElement.append(host)
+    return host
+  }
+
   /** Shows one dialog at a time; the promise ends when it is closed. */
   let closeLast = () => {}
   const show = (dialog, start) =>
     new Promise(done => {
       closeLast()
-      const host = element('div')
-      // The colours follow the mode that the page chose.
-      host.style.cssText = 'all: initial !important; color-scheme: inherit !important'
-      const root = host.attachShadow({ mode: 'closed' })
-      root.adoptedStyleSheets = [sheet]
-      root.append(dialog)
-      document.documentElement.append(host)
+      const host = place(dialog)
       closeLast = () => dialog.open && dialog.close()
       dialog.addEventListener('close', () => {
         host.remove()
@@ -73,6 +82,16 @@ export function createWindowFace() {
     dialog.append(element('p', { textContent: message }), element('div', {}, choices))
     const chosen = await show(dialog, () => choices[0].focus())
     return chosen === '' ? buttons.length - 1 : Number(chosen)
+  }
+
+  /** Asks for nothing, and leaves by itself. */
+  function showNote({ text }) {
+    const note = element('div', { className: 'note', role: 'status', popover: 'manual' })
+    const host = place(note)
+    note.showPopover()
+    // A screen reader tells what changes in a place that it knows.
+    requestAnimationFrame(() => note.append(text))
+    setTimeout(() => host.remove(), 8000)
   }
 
   /** Gives the command that was chosen, or null. */
@@ -132,5 +151,5 @@ export function createWindowFace() {
     return chosen === '' ? null : Number(chosen)
   }
 
-  return { showMessage, showMenu }
+  return { showMessage, showNote, showMenu }
 }

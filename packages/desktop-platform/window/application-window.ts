@@ -7,6 +7,7 @@ import { Signal } from '../signals.ts'
 import type { ApplicationMenu } from './application-menu.ts'
 import type { BridgeChannels } from './bridge-host.ts'
 import { BridgeLine, readFrameKeys, type WindowNews, watchFrameKeys } from './bridge-line.ts'
+import { followDownloads } from './downloads.ts'
 import { FrameTree } from './frames.ts'
 import { guardNavigation } from './navigation-guard.ts'
 import { runWindowCommand } from './standard-commands.ts'
@@ -75,6 +76,7 @@ export class ApplicationWindow implements DesktopWindow {
     }
     frames.follow(devtools)
     this.#followPage(page, frames)
+    followDownloads(browser, text => this.#then(({ bridge }) => bridge.ask('showNote', { text })))
     keepWindowPlace(userData(), browser.devtools, targetId, options, this.#placeChanged)
 
     const script = existsSync(options.bridgeScript) ? readFileSync(options.bridgeScript, 'utf8') : ''

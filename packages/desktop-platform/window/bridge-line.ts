@@ -147,7 +147,7 @@ ${script}
 
   /** Asks the window for something that only a page can do. */
   async ask<T>(
-    question: 'showMenu' | 'showMessage' | 'showBanner' | 'copyText',
+    question: 'showMenu' | 'showMessage' | 'showNote' | 'showBanner' | 'copyText',
     details: object,
   ): Promise<T> {
     if (this.#context === undefined) throw new Error('The window shows no page.')
