@@ -1,6 +1,7 @@
 // `npm start`: everything a founder needs on one machine, from a bare clone to the open window.
 import { spawn, spawnSync } from 'node:child_process'
 import { once } from 'node:events'
+import os from 'node:os'
 import path from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { isBuilt } from './build.mjs'
@@ -22,9 +23,10 @@ if (!isBuilt()) {
 }
 await keepParts()
 
-const { dataFolder, keyFile, provesItself } = await import('../dist/api-server/own-server.js')
+const { dataFolder, keyFile, leaveSnap, provesItself } = await import('../dist/api-server/own-server.js')
 const port = process.env.QUORVANE_PORT || '3200'
 const address = process.env.QUORVANE_API_URL || `http://127.0.0.1:${port}`
+await leaveSnap(process.env, os.homedir(), folder => provesItself(keyFile(folder), Number(port)))
 const serverKey = keyFile(dataFolder())
 
 /** The line to the child tells it when this process is gone, even if it was killed: then it ends as well. */

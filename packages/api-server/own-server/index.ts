@@ -1,2 +1,3 @@
 export { provenConnector, provesItself } from './client.ts'
 export { dataFolder, keyFile } from './key.ts'
+export { leaveSnap } from './snap-terminal.ts'
