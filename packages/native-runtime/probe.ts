@@ -5,6 +5,7 @@ import { constants } from 'node:fs'
 import { access, stat } from 'node:fs/promises'
 import path from 'node:path'
 import { promisify } from 'node:util'
+import { howToStart } from './command-scripts.ts'
 import { sandboxRefusal } from './engines/codex/sandbox-refusal.ts'
 import type { EngineName, FailureReason } from './engines/engine.ts'
 import { type Environment, safeEnvironment } from './environment.ts'
@@ -61,10 +62,9 @@ async function findOnPath(name: string, { PATH = '' }: Environment) {
 
 async function ask(file: string, args: string[], { ANTHROPIC_AUTH_TOKEN: _, ...env }: Environment) {
   // None of these questions takes the founder's key, and the commands of a running turn could read it there.
-  // Command scripts of Windows only run through its shell, which wants the path quoted.
-  const shell = file.endsWith('.cmd')
+  const { program, first, shell } = howToStart(file)
   const options = { env, shell, timeout: 10_000, maxBuffer: 64 * 1024 }
-  return (await run(shell ? `"${file}"` : file, args, options)).stdout
+  return (await run(program, [...first, ...args], options)).stdout
 }
 
 const versions = new Map<string, Promise<string | undefined>>()

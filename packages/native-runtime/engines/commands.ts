@@ -4,6 +4,7 @@ import { claudeInstallation } from './claude/options.ts'
 import { introduce, startAppServer } from './codex/app-server.ts'
 import { listSkills } from './codex/input.ts'
 import type { EngineName } from './engine.ts'
+import type { PreparedTurn } from './engine-run.ts'
 import { preparePlace } from './place.ts'
 
 /** Of Claude Code's own, those that mean something in a room; the others set up the tool itself. */
@@ -30,12 +31,22 @@ export async function listCommands(engine: EngineName, folder: string): Promise<
   }
 }
 
-type Installed = Parameters<typeof claudeInstallation>[0]
+type Installed = Parameters<typeof claudeInstallation>[0] & Pick<PreparedTurn, 'processes'>
 
 async function claudeCommands(installed: Installed): Promise<SessionCommand[]> {
   const { query } = await import('@anthropic-ai/claude-agent-sdk')
   const leave = new AbortController()
-  const session = query({ prompt: silence(leave.signal), options: claudeInstallation(installed) })
+  const session = query({
+    prompt: silence(leave.signal),
+    options: {
+      ...claudeInstallation(installed),
+      spawnClaudeCodeProcess({ command, args, ...options }) {
+        const child = installed.processes.start(command, args, options)
+        child.stderr.resume()
+        return child
+      },
+    },
+  })
   try {
     const commands = await session.supportedCommands()
     return commands

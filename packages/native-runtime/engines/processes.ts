@@ -1,6 +1,7 @@
 // The processes of one turn. Agent tools start shells that start servers, some of which leave their parents; nothing of
 // a turn may outlive it, so each carries a mark in its environment by which it is found again.
 import {
+  type ChildProcess,
   type ChildProcessWithoutNullStreams,
   execFile,
   type SpawnOptionsWithoutStdio,
@@ -10,6 +11,7 @@ import { randomUUID } from 'node:crypto'
 import { readdir, readFile, readlink } from 'node:fs/promises'
 import { setTimeout as wait } from 'node:timers/promises'
 import { promisify } from 'node:util'
+import { howToStart } from '../command-scripts.ts'
 
 const run = promisify(execFile)
 const PATIENCE_MS = 1000
@@ -38,10 +40,9 @@ export function turnProcesses() {
       args: readonly string[],
       options: SpawnOptionsWithoutStdio,
     ): ChildProcessWithoutNullStreams {
-      // Command scripts of Windows only run through its shell, which wants the path quoted.
-      const shell = command.endsWith('.cmd')
+      const { program, first, shell } = howToStart(command)
       const env = { ...options.env, [name]: value }
-      const child = spawn(shell ? `"${command}"` : command, args, {
+      const child = spawn(program, [...first, ...args], {
         ...options,
         env,
         shell,
@@ -51,6 +52,7 @@ export function turnProcesses() {
       if (pid) {
         roots.add(pid)
         child.once('exit', () => roots.delete(pid))
+        if (process.platform === 'win32') endsWithAll(child, () => roots.has(pid))
       }
       return child
     },
@@ -63,9 +65,7 @@ export function turnProcesses() {
     /** Ends whatever is left: asks first, then insists. */
     async end() {
       if (process.platform === 'win32') {
-        await Promise.all(
-          [...roots].map(pid => run('taskkill', ['/pid', `${pid}`, '/T', '/F']).catch(() => {})),
-        )
+        await Promise.all([...roots].map(endTree))
         return
       }
       const deadline = Date.now() + PATIENCE_MS
@@ -78,6 +78,19 @@ export function turnProcesses() {
   }
 }
 export type TurnProcesses = ReturnType<typeof turnProcesses>
+
+/** On Windows: a process and all that it started. */
+const endTree = (pid: number) => run('taskkill', ['/pid', `${pid}`, '/T', '/F']).catch(() => {})
+
+/** There only the process itself would end, and what it started holds on to its output. */
+function endsWithAll(child: ChildProcess, lives: () => boolean) {
+  const endItself = child.kill.bind(child)
+  child.kill = signal => {
+    if (!lives()) return false
+    void endTree(child.pid!).then(() => endItself(signal))
+    return true
+  }
+}
 
 function signal(pid: number, name: NodeJS.Signals) {
   try {
