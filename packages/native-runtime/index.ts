@@ -5,7 +5,7 @@ export {
   type PreviousHandoff,
   previousHandoffSchema,
 } from './design-job.ts'
-export { codexToolFolders } from './engines/codex/tool-folders.ts'
+export { codexSandbox } from './engines/codex/sandbox.ts'
 export { listCommands } from './engines/commands.ts'
 export { CODEX_CONTEXT_WINDOW_TOKENS, NATIVE_COMPACT_WINDOW_TOKENS } from './engines/context-windows.ts'
 export type * from './engines/engine.ts'

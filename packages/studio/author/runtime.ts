@@ -18,6 +18,13 @@ export interface HostTool {
   invoke(input: unknown): Promise<unknown>
 }
 
+export interface AuthorSandbox {
+  /** Of Codex itself. */
+  settings: Record<string, string>
+  /** Each place with "read" or "deny". */
+  filesystem: Record<string, string>
+}
+
 export interface AuthorToolServer {
   url: string
   token: string
@@ -35,8 +42,8 @@ export interface AuthorRuntime {
   ): Promise<{ environment: AuthorEnvironment; close(): Promise<void> }>
   /** Answers the tool's executable, or fails with a sentence for the founder. */
   assertNativeRuntimeReady(engine: AuthorEngine, environment: AuthorEnvironment): Promise<{ cli: string }>
-  /** What Codex and its commands must see of the disk besides the working tree: programs alone. */
-  codexToolFolders(cli: string, environment: AuthorEnvironment): Promise<string[]>
+  /** What Codex and its commands see of the disk besides the working tree: programs alone, where that can be had. */
+  codexSandbox(cli: string, environment: AuthorEnvironment, workspaceRoot: string): Promise<AuthorSandbox>
   /** Starts the processes of one run, and ends whatever is left of them. */
   turnProcesses(): {
     start(

@@ -1,4 +1,5 @@
 import type {
+  codexSandbox,
   createDesignJobApi,
   DeepSeekKeyReader,
   DesktopRunner,
@@ -12,6 +13,7 @@ import type { AuthorRuntime, RepositoryRuntime } from '@quorvane/studio'
 
 /** What the main process uses of the runtime that does the device's work. */
 export interface NativeRuntime extends AuthorRuntime, RepositoryRuntime {
+  codexSandbox: typeof codexSandbox
   setDeepSeekKeyReader(reader: DeepSeekKeyReader): void
   withDeepSeekAccount<T>(accountId: string | null, run: () => T): T
   startDesktopRunner(options: DesktopRunnerOptions): DesktopRunner

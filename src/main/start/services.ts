@@ -67,9 +67,13 @@ export async function startServices(launch: Launch, window: ApplicationWindow): 
     servicesFor: studioServices.forWorkspace,
     upload: createVisualLanguageUpload({ request, token: auth.getToken, fetch: apiFetch }),
   })
-  const studio = createLiveStudio(launch.runtime)
-  const turns = createOpenTurns()
   const privateFolders = privateFoldersOf(userData, launch.environment)
+  const studio = createLiveStudio({
+    ...launch.runtime,
+    codexSandbox: (cli, environment, folder) =>
+      launch.runtime.codexSandbox(cli, environment, folder, privateFolders),
+  })
+  const turns = createOpenTurns()
   const studioJobs = createDesktopStudioJobs({
     privateFolders,
     turns,

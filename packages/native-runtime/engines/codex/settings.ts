@@ -6,6 +6,7 @@ import { readableFolders } from '../attachments.ts'
 import { CODEX_CONTEXT_WINDOW_TOKENS, NATIVE_COMPACT_WINDOW_TOKENS } from '../context-windows.ts'
 import { type PreparedTurn, serverName } from '../engine-run.ts'
 import { foldersAbove } from './mount-points.ts'
+import { type FoundersConfig, PATTERN, sandboxFor } from './sandbox.ts'
 import { toolFolders } from './tool-folders.ts'
 
 export const PERMISSIONS = 'quorvane'
@@ -30,8 +31,11 @@ function logsInWithSh() {
   }
 }
 
-export async function codexSettings(turn: PreparedTurn, otherServers: string[]) {
+export async function codexSettings(turn: PreparedTurn, config: FoundersConfig) {
   const { url, token } = turn.toolServer
+  const history = turn.history ? [turn.history] : []
+  const readable = [...(await toolFolders(turn)), ...readableFolders(turn), ...history]
+  const sandbox = sandboxFor(config, { readable, closed: turn.closed })
   const off = (names: string[]) => Object.fromEntries(names.map(name => [name, { enabled: false }]))
   return {
     ...Object.fromEntries(CLOSED_FEATURES.map(name => [`features.${name}`, false])),
@@ -45,9 +49,10 @@ export async function codexSettings(turn: PreparedTurn, otherServers: string[]) 
     model_context_window: CODEX_CONTEXT_WINDOW_TOKENS,
     model_auto_compact_token_limit: turn.compactAt ?? NATIVE_COMPACT_WINDOW_TOKENS,
     default_permissions: PERMISSIONS,
-    permissions: { [PERMISSIONS]: { filesystem: await visibleFiles(turn) } },
+    permissions: { [PERMISSIONS]: { filesystem: { ...sandbox.filesystem, ...ownFolders(turn) } } },
+    ...sandbox.settings,
     mcp_servers: {
-      ...off(otherServers),
+      ...off(Object.keys(config.mcp_servers ?? {})),
       [serverName]: {
         url,
         http_headers: { Authorization: `Bearer ${token}` },
@@ -59,17 +64,7 @@ export async function codexSettings(turn: PreparedTurn, otherServers: string[]) 
   }
 }
 
-/** Codex reads a path with one of these as a pattern, and takes patterns only for what is closed. */
-const PATTERN = /[[\]*?]/
-
-const closedAs = (place: string) => {
-  const pattern = place.replace(new RegExp(PATTERN, 'g'), '[$&]')
-  return pattern === place ? [place] : [pattern, `${pattern}/**`]
-}
-
-async function visibleFiles(turn: PreparedTurn) {
-  const history = turn.history ? [turn.history] : []
-  const readable = [...(await toolFolders(turn)), ...readableFolders(turn), ...history]
+function ownFolders(turn: PreparedTurn) {
   const ownFolder = turn.mayEdit ? 'write' : 'read'
   const within = (place: string) => path.relative(turn.folder, place)
   const unnamable = turn.untouchable.map(within).find(place => PATTERN.test(place))
@@ -78,8 +73,6 @@ async function visibleFiles(turn: PreparedTurn) {
       `it can’t keep the repository in “${path.dirname(unnamable)}” safe because of its name. Rename that folder, or let Claude Code work here`,
     )
   return {
-    ':minimal': 'read',
-    ...Object.fromEntries(readable.map(folder => [folder, 'read'])),
     [turn.temporary]: 'write',
     ':project_roots': {
       '.': ownFolder,
@@ -87,6 +80,5 @@ async function visibleFiles(turn: PreparedTurn) {
       ...Object.fromEntries(foldersAbove(turn).map(folder => [within(folder), ownFolder])),
       ...Object.fromEntries(turn.untouchable.map(place => [within(place), 'read'])),
     },
-    ...Object.fromEntries(turn.closed.flatMap(closedAs).map(place => [place, 'deny'])),
   }
 }

@@ -4,6 +4,7 @@ import { type PreparedTurn, serverName } from '../engine-run.ts'
 import { failed } from '../failure.ts'
 import type { AppServer } from './app-server.ts'
 import { commandInput, userInput } from './input.ts'
+import { foundersConfig } from './sandbox.ts'
 import { codexSettings, PERMISSIONS } from './settings.ts'
 
 interface Thread {
@@ -13,15 +14,12 @@ interface Thread {
 }
 
 export async function openThread(server: AppServer, turn: PreparedTurn): Promise<Thread | AgentEnd> {
-  const { config } = await server.call<{ config: { mcp_servers?: object } }>('config/read', {
-    cwd: turn.folder,
-  })
   const settings = {
     cwd: turn.folder,
     model: turn.model,
     // Without leave to edit there is nothing to ask for: what the sandbox refuses stays refused.
     approvalPolicy: turn.mayEdit ? 'on-request' : 'never',
-    config: await codexSettings(turn, Object.keys(config.mcp_servers ?? {})),
+    config: await codexSettings(turn, await foundersConfig(server, turn.folder)),
   }
   const opened = turn.resume
     ? await server

@@ -1,10 +1,7 @@
 // What Codex's commands need to see of the disk besides their working folder.
 import os from 'node:os'
 import path from 'node:path'
-import type { Environment } from '../../environment.ts'
 import type { PreparedTurn } from '../engine-run.ts'
-import { turnProcesses } from '../processes.ts'
-import { introduce, startAppServer } from './app-server.ts'
 
 /**
  * On macOS `git`, `make`, `python3` and the compilers in `/usr/bin` only start Apple's own: those in Xcode, which Codex
@@ -41,19 +38,4 @@ function installation(folder: string) {
   // Beside `~/.cargo/bin` or `~/.local/bin` lie keys, too.
   const isPrivate = beside === home || path.dirname(beside) === home || beside === path.parse(folder).root
   return path.basename(folder) === 'bin' && !isPrivate ? [beside] : [folder]
-}
-
-/** The same for a run whose settings must be there before it starts: Codex tells its place only while it runs. */
-export async function codexToolFolders(cli: string, environment: Environment): Promise<string[]> {
-  const processes = turnProcesses()
-  const place = { cli, folder: os.tmpdir(), environment, processes }
-  const server = startAppServer(place, { hear() {}, answer: async () => ({}) })
-  try {
-    // One that can't start says so in the run itself.
-    await introduce(server).catch(() => {})
-    return await toolFolders(place)
-  } finally {
-    server.close()
-    await processes.end()
-  }
 }

@@ -20,7 +20,7 @@ const command = (request: Partial<CommandRequest> = {}) =>
     attended: true,
     fanOut: false,
     server: { url: 'http://127.0.0.1:1/mcp', token: 'SECRET' },
-    toolFolders: ['/usr/lib/codex'],
+    sandbox: { settings: {}, filesystem: { ':minimal': 'read', '/usr/lib/codex': 'read' } },
     tools: [tool('render_workspace'), tool('delete_workspace', false), tool('search_repository')],
     runtime: {
       safeEnvironment: () => ({ PATH: '/bin' }),

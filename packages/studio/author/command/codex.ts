@@ -1,4 +1,4 @@
-import type { HostTool } from '../runtime.ts'
+import type { AuthorSandbox, HostTool } from '../runtime.ts'
 import { MCP_TOKEN_ENV, type NativeCommand, type ResolvedRequest } from './request.ts'
 import { SIMULATOR_TOOLS, simulatorServer } from './simulator.ts'
 
@@ -35,10 +35,9 @@ function simulatorConfig(): string {
 const PERMISSIONS = 'quorvane'
 
 /** Codex's own sandboxes let commands read the whole disk, the founder's keys included. */
-function permissionsConfig(toolFolders: readonly string[]): string {
-  const readable = [':minimal', ...toolFolders].map(place => [json(place), json('read')])
+function permissionsConfig(places: AuthorSandbox['filesystem']): string {
   const filesystem = table({
-    ...Object.fromEntries(readable),
+    ...Object.fromEntries(Object.entries(places).map(([place, access]) => [json(place), json(access)])),
     [json(':project_roots')]: table({ '"."': json('write') }),
   })
   return `permissions=${table({ [PERMISSIONS]: table({ filesystem }) })}`
@@ -62,8 +61,9 @@ export function codexCommand(request: ResolvedRequest): NativeCommand {
     // The connectors of the founder's account.
     'features.apps': false,
     default_permissions: PERMISSIONS,
+    ...request.sandbox?.settings,
   }).map(([key, value]) => `${key}=${json(value)}`)
-  settings.push(permissionsConfig(request.toolFolders))
+  settings.push(permissionsConfig(request.sandbox?.filesystem ?? {}))
   settings.push(codexMcpConfig(request.server.url, request.tools))
   if (process.platform === 'darwin') settings.push(simulatorConfig())
 

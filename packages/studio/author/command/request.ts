@@ -1,4 +1,10 @@
-import type { AuthorEnvironment, AuthorRuntime, AuthorToolServer, HostTool } from '../runtime.ts'
+import type {
+  AuthorEnvironment,
+  AuthorRuntime,
+  AuthorSandbox,
+  AuthorToolServer,
+  HostTool,
+} from '../runtime.ts'
 
 /** Holds the tool server's bearer token in the tool's environment: everyone here can read a command line. */
 export const MCP_TOKEN_ENV = 'QUORVANE_NATIVE_PLANNER_MCP_TOKEN'
@@ -24,8 +30,8 @@ export interface CommandRequest {
   fanOut: boolean
   server: Pick<AuthorToolServer, 'url' | 'token'>
   tools: readonly HostTool[]
-  /** Folders of programs, for an engine whose sandbox hides all that isn't named. */
-  toolFolders: readonly string[]
+  /** For Codex, whose author has a shell. */
+  sandbox?: AuthorSandbox | undefined
   runtime: Pick<
     AuthorRuntime,
     'safeEnvironment' | 'NATIVE_COMPACT_WINDOW_TOKENS' | 'CODEX_CONTEXT_WINDOW_TOKENS'

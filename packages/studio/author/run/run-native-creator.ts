@@ -79,8 +79,8 @@ export async function runNativeCreator(input: CreatorInput, deps: NativeCreatorD
     trace.hide(server.token)
     const provider = await runtime.withholdKey(provided)
     cleanUps.push(() => provider.close())
-    const toolFolders =
-      engine === 'codex' ? await runtime.codexToolFolders(cli, runtime.safeEnvironment()) : []
+    const sandbox =
+      engine === 'codex' ? await runtime.codexSandbox(cli, runtime.safeEnvironment(), root) : undefined
     const runSession = async (sessionId: string | undefined) => {
       const command = buildCommand({
         modelId: input.modelId,
@@ -93,7 +93,7 @@ export async function runNativeCreator(input: CreatorInput, deps: NativeCreatorD
         fanOut: !task && fansOut(input),
         server,
         tools,
-        toolFolders,
+        sandbox,
         runtime,
       })
       assertNotCancelled()
