@@ -3,6 +3,7 @@ import type { Options } from '@anthropic-ai/claude-agent-sdk'
 import { readableFolders } from '../attachments.ts'
 import { NATIVE_COMPACT_WINDOW_TOKENS } from '../context-windows.ts'
 import { type PreparedTurn, serverName } from '../engine-run.ts'
+import { below, within } from './places.ts'
 
 /** Without these there is no way to change a file or to run a command, for helpers of the agent neither. */
 const READING = ['Read', 'Glob', 'Grep', 'WebFetch', 'WebSearch', 'AskUserQuestion', 'Task']
@@ -11,12 +12,6 @@ const EDITING = [...READING, 'Bash', 'Edit', 'Write', 'NotebookEdit', 'Skill']
 /** A folder's own settings could start programs and allow anything, so they stay unread; its notes are plain text. */
 const PROJECT_NOTES =
   'If the working folder holds CLAUDE.md or AGENTS.md, read it before you work there: it tells how the project is built.'
-
-/** Its rules read a path as a pattern, in which any character stands for one that means something there. */
-const below = (tool: string, place: string) => {
-  const pattern = place.replace(/[\\[\]]/g, '?')
-  return [`${tool}(/${pattern})`, `${tool}(/${pattern}/**)`]
-}
 
 type Installed = Pick<PreparedTurn, 'engine' | 'folder' | 'cli' | 'environment'>
 
@@ -63,7 +58,7 @@ export function claudeOptions(turn: PreparedTurn): Options {
         allow: [
           'WebSearch',
           ...turn.tools.map(({ name }) => `mcp__${serverName}__${name}`),
-          ...readableFolders(turn).map(folder => `Read(/${folder}/**)`),
+          ...readableFolders(turn).map(folder => within('Read', folder)),
         ],
         deny: turn.closed.flatMap(place => below('Read', place)),
         ask: [
