@@ -28,6 +28,8 @@ test('a burst of changes is told once, sorted, without folders and hidden files'
     await wait(5)
   }
   write('.quorvane/context/TOKENS.md')
+  write('../set.json')
+  write('../checkpoints/1.json')
   write('screens/.draft.tsx')
   write('new/deep/Card.tsx')
   mkdirSync(path.join(root, 'empty'))

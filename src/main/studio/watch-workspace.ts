@@ -23,7 +23,12 @@ export function watchWorkspace(
     onChange(paths)
   }
 
-  const watcher = watch(root, { ignoreInitial: true, ignored: file => !isSource(relative(file)) })
+  // From the project's own folder above: Windows moves none while a folder below it is watched, and a project is deleted
+  // by a move.
+  const watcher = watch(path.dirname(root), {
+    ignoreInitial: true,
+    ignored: file => relative(file) !== '..' && !isSource(relative(file)),
+  })
   watcher.on('all', (event, file) => {
     if (event === 'addDir' || event === 'unlinkDir') return
     changed.add(relative(file))
