@@ -1,4 +1,4 @@
-import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, rm, symlink, writeFile } from 'node:fs/promises'
 import os from 'node:os'
 import path from 'node:path'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
@@ -58,6 +58,19 @@ it
   expect(await probeNativeRuntime('codex')).toMatchObject({ state: 'broken', detail })
   await imitate('codex', 'echo codex-cli 0.177.3')
   expect(await probeNativeRuntime('codex')).toMatchObject({ state: 'ready' })
+})
+
+it.each([
+  ['bin', 'claude update'],
+  ['node_modules', 'npm install -g @anthropic-ai/claude-code --allow-scripts=@anthropic-ai/claude-code'],
+])('says how to update Claude Code that lies in %s', async (place, command) => {
+  vi.stubEnv('PATH', folder)
+  await mkdir(path.join(folder, place))
+  await imitate(`${place}/claude.sh`, 'echo 2.0.1')
+  await symlink(path.join(folder, place, 'claude.sh'), path.join(folder, 'claude'))
+  expect(await probeNativeRuntime('claude')).toMatchObject({
+    detail: expect.stringContaining(`"${command}"`),
+  })
 })
 
 it('looks for Claude Code where its older installer left it, after everywhere else', () => {

@@ -2,9 +2,10 @@
 // it said is remembered for as long as it can be relied on.
 import { execFile } from 'node:child_process'
 import { constants } from 'node:fs'
-import { access, stat } from 'node:fs/promises'
+import { access, realpath, stat } from 'node:fs/promises'
 import path from 'node:path'
 import { promisify } from 'node:util'
+import { INSTALL_CLAUDE_CODE } from '@quorvane/operating-contracts'
 import { howToStart } from './command-scripts.ts'
 import { sandboxRefusal } from './engines/codex/sandbox-refusal.ts'
 import type { EngineName, FailureReason } from './engines/engine.ts'
@@ -24,6 +25,8 @@ interface Tool {
   signInCheck: string[]
   signIn: string
   update: string
+  /** In its place, where npm installed the tool. */
+  updateByNpm?: string
 }
 
 const CLAUDE: Tool = {
@@ -33,6 +36,8 @@ const CLAUDE: Tool = {
   signInCheck: ['auth', 'status'],
   signIn: 'claude auth login',
   update: 'claude update',
+  // The tool's own would name no install script to npm.
+  updateByNpm: INSTALL_CLAUDE_CODE,
 }
 const CODEX: Tool = {
   name: 'codex',
@@ -81,12 +86,15 @@ async function versionOf(file: string, env: Environment) {
   return asked
 }
 
+const isFromNpm = async (file: string) =>
+  (await realpath(howToStart(file).program).catch(() => '')).includes('node_modules')
+
 const isOlder = (version: string, minimum: string) =>
   version.localeCompare(minimum, 'en', { numeric: true }) < 0
 
 /** The installed tool and its version; fails when it can't serve. */
 export async function installedTool(engine: EngineName, env: Environment) {
-  const { name, label, minimum, update } = TOOLS[engine]
+  const { name, label, minimum, update, updateByNpm } = TOOLS[engine]
   const file = await findOnPath(name, env)
   if (!file) {
     throw new RuntimeNotReady(
@@ -99,9 +107,10 @@ export async function installedTool(engine: EngineName, env: Environment) {
     throw new RuntimeNotReady('other', `${label} did not answer: ${reason}`)
   })
   if (version && isOlder(version, minimum)) {
+    const command = updateByNpm && (await isFromNpm(file)) ? updateByNpm : update
     throw new RuntimeNotReady(
       'outdated',
-      `${label} ${version} is too old for Quorvane. Run "${update}" in a terminal, then try again.`,
+      `${label} ${version} is too old for Quorvane. Run "${command}" in a terminal, then try again.`,
     )
   }
   const refusal = engine === 'codex' && (await sandboxRefusal(file, args => ask(file, args, env)))

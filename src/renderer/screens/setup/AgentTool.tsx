@@ -1,15 +1,11 @@
+import { INSTALL_CLAUDE_CODE } from '@quorvane/operating-contracts'
 import { RetryButton } from '../../components/RetryButton.tsx'
 import type { useNativeRuntimes } from '../../data/runtimes.data.ts'
 import { isOffline, runtimeLine } from '../../data/runtimes.model.ts'
 import styles from './setup.module.css'
 
 const TOOLS = [
-  {
-    name: 'Claude Code',
-    // Its own install script fetches the program, and npm 12 runs none that isn't named.
-    install: 'npm install -g @anthropic-ai/claude-code --allow-scripts=@anthropic-ai/claude-code',
-    signIn: 'claude',
-  },
+  { name: 'Claude Code', install: INSTALL_CLAUDE_CODE, signIn: 'claude' },
   { name: 'Codex', install: 'npm install -g @openai/codex', signIn: 'codex login' },
 ]
 

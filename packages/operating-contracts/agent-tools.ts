@@ -1,0 +1,3 @@
+/** Its own install script fetches the program, and npm 12 runs none that isn't named. */
+export const INSTALL_CLAUDE_CODE =
+  'npm install -g @anthropic-ai/claude-code --allow-scripts=@anthropic-ai/claude-code'
