@@ -1,3 +1,4 @@
+import { insightQuery, periodOf } from '@quorvane/operating-contracts'
 import { expect, it } from 'vitest'
 import { METRICS } from '../integrations/tool-server/metric-tools.ts'
 import { calls } from '../sample/sample-agent.ts'
@@ -34,6 +35,7 @@ async function companyWith(
   const { url, token } = desk
   await at.founder.saveCompanyMcpConnection({ workspaceId: at.workspace.id, url, token })
   return {
+    at,
     world,
     look: async () => {
       world.asked = 0
@@ -84,6 +86,56 @@ it('keeps yesterday’s numbers while the source is away, asks it little, and go
     isAway = false
     await look()
     expect(await home()).toEqual(Array.from({ length: 200 }, () => 10))
+  } finally {
+    await company.close()
+  }
+})
+
+it('asks a server that answers errors only once each quarter of an hour, whatever the founder had looked at', async () => {
+  let isWell = true
+  const company = await companyWith(10, () => isWell)
+  const { at, world, look, home } = company
+  try {
+    await expect.poll(home).toHaveLength(10)
+    const period = periodOf({ from: '2026-03-02', to: '2026-03-08' }, 'UTC')
+    const query = insightQuery.parse({ metricIds: ['m1'], period })
+    await at.founder.refreshInsights({ workspaceSlug: at.workspaceSlug, query, group: 'All' })
+    isWell = false
+    world.now += 24 * HOUR_MS
+    for (let nth = 0; nth < 12; nth++) {
+      expect(await look()).toBeLessThanOrEqual(1)
+      world.now += HOUR_MS / 4
+    }
+    isWell = true
+    await look()
+    expect(await home()).toEqual(Array.from({ length: 10 }, () => 10))
+  } finally {
+    await company.close()
+  }
+})
+
+it('shows first at home what founders saw there before all metrics were read', async () => {
+  const company = await companyWith(
+    10,
+    () => true,
+    async ({ services: { store }, workspace }) => {
+      for (const id of ['m7', 'm9'])
+        store.write(() =>
+          store.insert('daily_numbers', {
+            workspace_id: workspace.id,
+            metric_id: id,
+            asked_as: '',
+            asked_at: '',
+            answered: 'complete',
+          }),
+        )
+    },
+  )
+  const { at, home } = company
+  try {
+    await expect.poll(home).toHaveLength(10)
+    const shown = await at.founder.listLatestReadings({ workspaceSlug: at.workspaceSlug })
+    expect(shown.slice(0, 3).map(({ metric }) => metric)).toEqual(['M7', 'M9', 'M0'])
   } finally {
     await company.close()
   }

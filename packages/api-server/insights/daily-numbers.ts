@@ -60,6 +60,13 @@ export const isWholeSince = (store: Store, workspaceId: string, metricIds: strin
     row => metricIds.includes(row.metric_id) && row.answered === 'complete' && row.asked_at > at,
   )
 
+/** The company's tool server answered none of the latest questions for its metrics. */
+export function isSilent(store: Store, workspaceId: string): boolean {
+  const { metrics = [] } = connectedMetrics(store, workspaceId) ?? {}
+  const failed = rowsOf(store, workspaceId).flatMap(row => (row.answered === 'failed' ? row.metric_id : []))
+  return metrics.length > 0 && metrics.every(({ id }) => failed.includes(id))
+}
+
 const periodNow = (store: Store, workspaceId: string) =>
   completedDays(DAYS, store.now(), timezoneOf(store, workspaceId))
 
@@ -72,7 +79,8 @@ export async function readDailyNumbers(services: Services, workspaceId: string, 
   const source = { label: connected.label, system: connected.connection.revision }
   const period = periodNow(store, workspaceId)
   await withToolServer(addressOf(services, connected.connection), async server => {
-    let failures = 0
+    // One question tells whether it is well again.
+    let failures = isSilent(store, workspaceId) ? MOST_FAILURES - 1 : 0
     for (const definitions of questions) {
       const result = await askForMetrics(services, server, connected, {
         metricIds: definitions.map(({ id }) => id),

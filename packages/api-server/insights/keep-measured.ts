@@ -2,7 +2,7 @@ import type { Services } from '../context.ts'
 import { workspacesWith } from '../integrations/connection.ts'
 import { lookOften } from '../look-often.ts'
 import { Refusal } from '../refusal.ts'
-import { readDailyNumbers } from './daily-numbers.ts'
+import { isSilent, readDailyNumbers } from './daily-numbers.ts'
 import { catchUpInsightsOnce } from './measure.ts'
 
 /** By the clock: home shows these numbers, and nobody may have opened Metrics. */
@@ -16,8 +16,11 @@ export const keepMeasured = (services: Services) =>
 
 /** Metrics says why it failed. */
 export async function measureUnasked(services: Services, workspaceId: string, isStopped = () => false) {
-  for (const measure of [readDailyNumbers, catchUpInsightsOnce])
+  for (const measure of [readDailyNumbers, catchUpInsightsOnce]) {
     await measure(services, workspaceId, isStopped).catch(cause => {
       if (!(cause instanceof Refusal) && !isStopped()) console.error('[metrics]', cause)
     })
+    // Who answers errors only is asked no second time.
+    if (isSilent(services.store, workspaceId)) return
+  }
 }

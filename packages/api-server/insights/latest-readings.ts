@@ -23,16 +23,17 @@ export const pinnedMetrics = (store: Store, workspaceId: string): string[] =>
 
 /**
  * One for each metric, the pinned ones first. The home screen has room for a few: what the tool server offers since agents
- * put numbers on record pushes none of those away, which the founder is used to see there.
+ * put numbers on record pushes none of those away, which the founder is used to see there; nor does what nobody had looked
+ * at before all of it was read every day.
  */
 export function latestReadings(store: Store, workspaceId: string): LatestReading[] {
   const pinned = pinnedMetrics(store, workspaceId)
   const later = store
     .all<{ id: string }>(
       `SELECT metric_id AS id FROM daily_numbers
-       WHERE workspace_id = ? AND since >= (SELECT min(created_at) FROM metrics WHERE workspace_id = ?)`,
-      workspaceId,
-      workspaceId,
+       WHERE workspace_id = ? AND (since >= (SELECT min(created_at) FROM metrics WHERE workspace_id = ?)
+         OR since > '' AND EXISTS (SELECT 1 FROM daily_numbers WHERE workspace_id = ? AND since = ''))`,
+      ...Array<string>(3).fill(workspaceId),
     )
     .map(row => row.id)
   const placeOf = ({ metricId }: LatestReading) =>
