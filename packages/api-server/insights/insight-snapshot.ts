@@ -57,12 +57,15 @@ export const OF_EVERYONE = `coalesce(v.content -> '$.query.filters', '{}') = '{}
 export const isOfAnother = (source: InsightSnapshot['source'], system: string | null) =>
   Boolean(source.system && system) && source.system !== system
 
-/** What was saved of the company with the latest days: one may look at last year today. */
+/**
+ * What was saved of the company with the latest whole days: one may look at last year today. Of a month that isn't over,
+ * those are the days up to yesterday, as they are of the last week.
+ */
 export function latestSnapshot(store: Store, workspaceId: string): InsightSnapshot | null {
   const latest = store.get<ArtifactRow & { content: string }>(
     `SELECT a.*, v.content FROM artifacts a JOIN artifact_versions v ON v.id = a.version_id
      WHERE a.workspace_id = ? AND a.type = '${SNAPSHOT}' AND a.tags NOT LIKE '%"${EVIDENCE}"%' AND ${OF_EVERYONE}
-     ORDER BY min(julianday(v.content ->> '$.query.period.end'), julianday(a.created_at)) DESC, a.rowid DESC LIMIT 1`,
+     ORDER BY min(julianday(v.content ->> '$.query.period.end'), julianday(a.created_at) - 1) DESC, a.rowid DESC LIMIT 1`,
     workspaceId,
   )
   return latest ? snapshotOf(latest) : null

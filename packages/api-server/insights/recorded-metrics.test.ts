@@ -202,6 +202,22 @@ it('brings the week of a company without a tool server up to date', async () => 
   expect(await latest()).toBe(40)
 })
 
+it('goes on with the week that the founder chose after a look at this month', async () => {
+  today = '2026-04-15T12:00:00Z'
+  const metricId = await record({}, [{ value: 3, observedAt: '2026-04-14T08:00:00Z' }])
+  for (const [from, to] of [
+    ['2026-04-01', '2026-04-30'],
+    ['2026-04-08', '2026-04-14'],
+  ] as const) {
+    await readingOf(metricId, periodOf({ from, to }, 'UTC'))
+    today = new Date(Date.parse(today) + 60_000).toISOString()
+  }
+  today = '2026-04-16T12:00:00Z'
+  await at.founder.catchUpInsights(own)
+  const { snapshot } = await at.founder.getInsights(own)
+  expect(snapshot!.query.period).toEqual(periodOf({ from: '2026-04-09', to: '2026-04-15' }, 'UTC'))
+})
+
 it('measures a month that isn’t over anew for the days before today, not for each number of today', async () => {
   today = '2026-05-20T12:00:00Z'
   const month = periodOf({ from: '2026-05-01', to: '2026-05-31' }, 'UTC')
