@@ -81,16 +81,24 @@ const MONTH_DAYS = 31
 
 /** The days of the latest number before the end of a period, and how many may pass from one number to the next. */
 export function latestDays(store: Store, metric: MetricDefinition, { end, timezone }: InsightPeriod) {
-  const rows = store.all<ReadingRow>(
-    'SELECT * FROM readings WHERE metric_id = ? AND observed_at < ? ORDER BY observed_at DESC, rowid DESC LIMIT 10',
+  const latest = store.get<ReadingRow>(
+    'SELECT * FROM readings WHERE metric_id = ? AND observed_at < ? ORDER BY observed_at DESC, rowid DESC LIMIT 1',
     metric.id,
     instant(end),
   )
-  const [latest, ...earlier] = rows.map(row => ({ ...daysOf(row, timezone), every: row.days }))
-  if (!latest || !isPointInTime(metric)) return latest ?? null
-  const { to } = latest
-  // Somebody may have looked in between, so the longest of the latest pauses counts.
-  const pauses = earlier.map((one, at) => daysBetween(one.to, (earlier[at - 1] ?? latest).to))
+  if (!latest) return null
+  const { from, to } = daysOf(latest, timezone)
+  if (!isPointInTime(metric)) return { from, to, every: latest.days }
+  // Some look every hour. Somebody may have looked in between, so the longest of the latest pauses counts.
+  const days = store
+    .all<{ at: string }>(
+      `SELECT max(observed_at) AS at FROM readings WHERE metric_id = ? AND observed_at < ?
+       GROUP BY substr(observed_at, 1, 10) ORDER BY at DESC LIMIT 10`,
+      metric.id,
+      instant(end),
+    )
+    .map(({ at }) => dayIn(new Date(at), timezone))
+  const pauses = days.slice(1).map((day, nth) => daysBetween(day, days[nth]!))
   return { from: to, to, every: Math.max(0, ...pauses) || MONTH_DAYS }
 }
 

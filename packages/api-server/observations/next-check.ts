@@ -9,7 +9,7 @@ import {
 import type { AutomationRow } from '../automations/automation.ts'
 import { nextRun } from '../automations/schedule.ts'
 import type { Store } from '../store/store.ts'
-import { type CheckRow, checkOf, observationOf, touchObservation } from './observation.ts'
+import { type CheckRow, checkOf, observationOf, readingsOf, touchObservation } from './observation.ts'
 import type { ObservationCheck } from './records.ts'
 
 /** Reads of other dates say nothing about the present. */
@@ -59,7 +59,21 @@ export function dueMeasures(store: Store, row: AutomationRow): Measure[] {
   if (!isLaunched(store, config)) return []
   const checks = latestChecks(store, row.id)
   const today = dayIn(store.now(), config.timezone)
-  return activeMeasures(config).filter(measure => dueDay(measure, config, checks, today) <= today)
+  const asked = askedInVain(store, row.id)
+  return activeMeasures(config).filter(
+    measure => asked.includes(measure.id) || dueDay(measure, config, checks, today) <= today,
+  )
+}
+
+/** What the founder wanted to know last, and no check told them, as when the laptop was closed on it. */
+function askedInVain(store: Store, observationId: string): string[] {
+  const last = store.get<CheckRow>(
+    `SELECT c.* FROM observation_checks c JOIN runs r ON r.id = c.run_id
+     WHERE c.rowid = (SELECT max(rowid) FROM observation_checks WHERE automation_id = ?)
+       AND c.kind = 'manual' AND c.record IS NULL AND r.status = 'Failed'`,
+    observationId,
+  )
+  return last ? readingsOf(last).map(({ measureId }) => measureId) : []
 }
 
 /** From the records as they stand now. */

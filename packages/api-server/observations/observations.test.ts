@@ -378,6 +378,14 @@ describe('the schedule', () => {
       ['2026-03-12', '2026-04-05', '2026-04-15'],
       'met',
     ],
+    [
+      'count of every hour',
+      'snapshot',
+      1,
+      ['2026-03-07', '2026-03-08', ...Array<string>(12).fill('2026-03-09')],
+      ['2026-03-11', '2026-03-13', '2026-03-17'],
+      'met',
+    ],
   ] as const)(
     'lets the latest %s stand until the next one is due',
     async (_, aggregation, days, known, checks, status) => {
@@ -437,6 +445,22 @@ describe('the schedule', () => {
       await at.founder.answerRunnerWork({ executionId: run!.id, outcome })
       expect((await read(id)).nextCheckAt).toBe(next)
     }
+  })
+
+  it('begins the founder’s own check anew that the laptop was closed on, whatever is due', async () => {
+    const measures = [measureOf()]
+    const { id } = await save(measures)
+    await check(id, measures)
+    await at.founder.checkObservation({ ...own, id })
+    const { currentRun } = await read(id)
+    await claim(currentRun!.id)
+    const outcome = { kind: 'failed', message: 'Closed.', reason: 'device-gone' } as const
+    await at.founder.answerRunnerWork({ executionId: currentRun!.id, outcome })
+    const again = await dueAt(id, '2026-03-10T18:00:00.000Z')
+    await claim(again!.id)
+    await use(again!.id, 'report_check', found(measures))
+    await finish(again!.id)
+    expect(await dueAt(id, (await read(id)).nextCheckAt!)).not.toBeNull()
   })
 
   it('waits for a source that is only just out of reach, as after a sleep', async () => {
