@@ -123,8 +123,9 @@ export class RunnerHub implements Runners {
       : this.#devices.holder(accountId, executionId)
     if (!device) return
     device.inHand.delete(executionId)
-    // The longer it has been without, the later it tries again: each try keeps the machine awake.
-    if (isOffline) this.#lookAgain(device, Math.min(Date.now() - device.since, LONGEST_MS))
+    // The longer it has been without, the later it tries again, since each try keeps the machine awake; or as soon as
+    // something else got through.
+    this.#lookAgain(device, isOffline ? Math.min(Date.now() - device.since, LONGEST_MS) : 0)
   }
 
   signal(accountId: string, signal: RunnerSignal) {

@@ -1,5 +1,5 @@
 // What rested while the laptop was closed begins where there is no network.
-import { afterEach, beforeEach, expect, it } from 'vitest'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { connectDevice, startTestServer, type TestServer, until } from '../testing/test-server.ts'
 
 let server: TestServer
@@ -51,6 +51,21 @@ it('rests on without a word to the founder, and tries again until there is one',
   await until(() => device.turns.length)
   const { items } = await founder.client.listNotifications.query({ workspaceId: founder.workspace.id })
   expect(items).toEqual([])
+})
+
+it('goes on as soon as something else got through', async () => {
+  await closeAndOpen()
+  const { now } = Date
+  vi.spyOn(Date, 'now').mockImplementation(() => now() + 3_600_000)
+  await end(OFFLINE, { heard: false })
+  await new Promise(resolve => setTimeout(resolve, 200))
+  expect(device.turns).toEqual([])
+  const { client, workspaceSlug } = founder
+  await client.startMission.mutate({ workspaceSlug, objective: 'Arrived' })
+  await until(() => device.turns.length)
+  const { executionId } = device.heard.findLast(item => item.kind === 'offer')!
+  await client.answerRunnerWork.mutate({ executionId, outcome: { kind: 'completed' }, deviceId: 'mac' })
+  await until(() => device.turns.length === 2)
 })
 
 it('repeats nothing that reached its agent before the network was gone', async () => {
