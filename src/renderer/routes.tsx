@@ -2,6 +2,7 @@
 import { type ComponentType, type LazyExoticComponent, lazy, useState } from 'react'
 import { Navigate, Route, Routes, useLocation } from 'react-router'
 import { LoadingIndicator } from './components/LoadingIndicator.tsx'
+import { useNewDay } from './data/new-day.ts'
 import { RequireWorkspace } from './gates/RequireWorkspace.tsx'
 import { useArrived } from './lib/arrived.ts'
 import { loadPart } from './lib/load-part.ts'
@@ -126,6 +127,7 @@ const redirect = (to: string) => <Navigate to={to} replace />
 const COMPANY_TOOLS = '/settings/integrations?open=company-mcp'
 
 export function AppRoutes() {
+  useNewDay()
   return (
     <Routes>
       <Route path="workspaces/new" element={<CreateWorkspace />} />

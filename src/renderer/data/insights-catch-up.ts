@@ -36,10 +36,9 @@ export function useCatchUp(workspaceSlug: string, insights: InsightsState | unde
   const refresh = useRefresh()
   const snapshotId = insights?.snapshot?.id
   const isActive = insights?.connection?.status === 'Active'
+  const key = snapshotId && catchUpKey(snapshotId)
   useEffect(() => {
-    if (!snapshotId || !isActive) return
-    const key = catchUpKey(snapshotId)
-    if (catchUps.has(key)) return
+    if (!key || !isActive || catchUps.has(key)) return
     setCatchUp(key, { pending: true, error: null })
     client.catchUpInsights.mutate({ workspaceSlug }).then(
       () => {
@@ -52,8 +51,6 @@ export function useCatchUp(workspaceSlug: string, insights: InsightsState | unde
           error: apiErrorMessage(cause) || 'Measurements could not be caught up.',
         }),
     )
-  }, [snapshotId, isActive, workspaceSlug, client, refresh, trpc])
-  return useSyncExternalStore(subscribe, () =>
-    snapshotId ? catchUps.get(catchUpKey(snapshotId)) : undefined,
-  )
+  }, [key, isActive, workspaceSlug, client, refresh, trpc])
+  return useSyncExternalStore(subscribe, () => (key ? catchUps.get(key) : undefined))
 }
