@@ -46,6 +46,8 @@ export function settleSlot(
     film.mediaId,
     slot.run_id,
   )
+  // Also a cancelled post shows the film as it was corrected.
+  if (earlier && earlier !== film.mediaId) touch({ workspaceId, entity: 'social' })
 }
 
 function bringIn(store: Store, touch: Touch, post: Post, earlier: string, { mediaId }: Film) {

@@ -6,9 +6,10 @@ import type { Slot } from './slot.ts'
 
 export type Post = ActionRow & { post_id: string }
 
-/** Those that gave way to another one, or were turned down, post nothing any more. */
+/** Those that gave way to another one, were turned down, or that every network refused post nothing any more. */
 const POSTS = `SELECT a.*, p.id AS post_id FROM social_posts p JOIN actions a ON a.id = p.action_id
-  WHERE a.status NOT IN ('Superseded', 'Rejected')`
+  WHERE a.status NOT IN ('Superseded', 'Rejected') AND (a.status <> 'Failed' OR EXISTS (
+    SELECT 1 FROM json_each(p.deliveries) WHERE value ->> '$.status' NOT IN ('failed', 'expired', 'cancelled')))`
 
 export const postOfSlot = (store: Store, { post_id }: Slot) =>
   store.get<Post>(`${POSTS} AND p.id = ?`, post_id)

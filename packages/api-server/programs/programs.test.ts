@@ -399,6 +399,51 @@ it('brings the latest film into the founder’s own post when it was corrected t
   expect(waiting.map(({ intent }) => intent.media[0]!.mediaId)).toEqual([third, third])
 })
 
+it('begins anew with the corrected film where a post of the earlier one was cancelled for it', async () => {
+  const { id } = await activated()
+  await pass(DAY)
+  const [run] = await runsOf(id)
+  const first = await finish(run!.id)
+  await decide((await posts())[0]!, 'reject')
+  const friday = { kind: 'at' as const, at: new Date(clock + 4 * DAY).toISOString(), timezone: 'UTC' }
+  const written = await wrote(first, friday)
+  await decide(written, 'approve')
+  const second = await corrected(run!.id)
+  const media = async () =>
+    (await posts()).find(post => post.id === written.id)!.intent.media.map(({ mediaId }) => mediaId)
+  expect(await media()).toEqual([first])
+  const { revision } = await at.founder.getSocialPost({ ...own, postId: written.id })
+  await at.founder.cancelSocialPost({ ...own, postId: written.id, expectedRevision: revision })
+  expect(await media()).toEqual([second])
+  // It still tells what it would have shown.
+  const { intent } = await at.founder.getSocialPost({ ...own, postId: written.id })
+  expect(intent.media).toMatchObject([{ mediaId: first }])
+})
+
+it.each([
+  ['once where every network refused the one before', ['li'], 1],
+  ['no more where it stands on one of them', ['li', 'ig'], 0],
+])('proposes a corrected film %s', async (_, accounts, waiting) => {
+  const { id } = await activated(accounts)
+  await pass(DAY)
+  const [run] = await runsOf(id)
+  await finish(run!.id)
+  zernio.posts.refusals.set('li', 'Too long')
+  await decide((await posts())[0]!, 'approve')
+  for (let looks = 0; looks < 2; looks++) {
+    clock += HOUR
+    await followPosts(at.services)
+  }
+  zernio.posts.refusals.clear()
+  await proposeCuts(at.services)
+  expect((await posts()).map(({ status }) => status)).toEqual([waiting ? 'failed' : 'partial'])
+  const second = await corrected(run!.id)
+  const proposed = (await posts()).slice(1)
+  expect(proposed.map(({ status, intent }) => [status, intent.media[0]!.mediaId])).toEqual(
+    Array(waiting).fill(['awaiting_approval', second]),
+  )
+})
+
 it('proposes a film no more once it was published, however often it is corrected', async () => {
   const { id } = await activated()
   await pass(DAY)

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { idOf } from '../store/record-id.ts'
+import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import { findPost, postRecord, postsOf } from './post.ts'
 import type { SocialPost } from './records.ts'
@@ -7,10 +8,32 @@ import type { SocialPost } from './records.ts'
 /** With the founder's time zone, in which the calendar counts its days. */
 export const listSocialPosts = inWorkspace.query(
   ({ ctx: { store, workspace, account } }): { posts: SocialPost[]; timezone: string | null } => ({
-    posts: postsOf(store, workspace.id).map(row => postRecord(store, row)),
+    posts: withLatestFilms(
+      store,
+      workspace.id,
+      postsOf(store, workspace.id).map(row => postRecord(store, row)),
+    ),
     timezone: account.timezone,
   }),
 )
+
+/** Here a cancelled post only stands to begin a new one with: of a series' film that is as it was corrected since. */
+function withLatestFilms(store: Store, workspaceId: string, posts: SocialPost[]): SocialPost[] {
+  const corrected = store.all<{ mediaId: string; latest: string }>(
+    `SELECT c.media_id AS mediaId, s.film_id AS latest FROM program_slots s JOIN creative_renders c ON c.run_id = s.run_id
+     WHERE s.workspace_id = ? AND c.media_id <> s.film_id`,
+    workspaceId,
+  )
+  const latestOf = new Map(corrected.map(({ mediaId, latest }) => [mediaId, latest]))
+  return posts.map(post => {
+    if (post.status !== 'cancelled') return post
+    const media = post.intent.media.map(one => ({
+      ...one,
+      mediaId: latestOf.get(one.mediaId) ?? one.mediaId,
+    }))
+    return { ...post, intent: { ...post.intent, media } }
+  })
+}
 
 export const getSocialPost = inWorkspace
   .input(z.object({ postId: idOf('social_posts') }))

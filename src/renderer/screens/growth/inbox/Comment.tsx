@@ -73,7 +73,11 @@ export function Comment({ comment, ...shared }: CommentProps) {
             hint="The network takes one for each comment."
             value={aside.value ?? ''}
             readOnly={busy}
-            onChange={event => aside.write(event.target.value)}
+            onChange={event => {
+              // Emptied to be written anew, it stays open.
+              setChosen(true)
+              aside.write(event.target.value)
+            }}
           />
           <Button disabled={busy || !aside.value?.trim()} onClick={() => void answerPrivately()}>
             Send privately

@@ -114,6 +114,18 @@ test('a private reply keeps its box until it was taken', async () => {
   await waitFor(() => expect(screen.queryByRole('textbox', { name: 'Private reply' })).toBeNull())
 })
 
+test('a private reply that waited is written anew in its box', async () => {
+  const { user, unmount } = open()
+  await user.click(await press('Private reply'))
+  const box = () => screen.findByRole('textbox', { name: 'Private reply' })
+  await user.type(await box(), 'Call us')
+  unmount()
+  open()
+  await user.clear(await box())
+  await user.type(await box(), 'Write to us')
+  expect(await box()).toHaveValue('Write to us')
+})
+
 test('a draft that arrives takes an untouched field, and waits beside the founder’s words', async () => {
   const { user, draft, saved, sent } = open({ draft: { text: 'One', target: null } })
   expect(await field()).toHaveValue('One')
