@@ -1,6 +1,6 @@
 import type { WorkItem } from '@quorvane/api-server'
 import { emptyWorkDocument, type GoalState, goalWorkStatus } from '@quorvane/operating-contracts'
-import { useMemo } from 'react'
+import { useMemo, useState } from 'react'
 import { openDraft } from '../../data/drafts/draft.ts'
 import { useFailure } from '../../data/drafts/late-failure.ts'
 import { ownDrafts, useOwnDraft, useOwnKey } from '../../data/drafts/own-drafts.ts'
@@ -54,11 +54,15 @@ export function useConversationGoals(missionId: string) {
   const draft = useOwnDraft(edits, open.value === null ? null : `${missionId} ${open.value}`)
   const goals = useMemo(() => goalsOf(records, missionId), [records, missionId])
   const current = records.find(({ id }) => id === open.value)
-  // Untouched, it follows what becomes of it.
-  const editing: ConversationGoal | null = draft.value ?? current ?? null
+  const [openedHere, setOpenedHere] = useState<string | null>(null)
+  const isWritten = draft.value !== null && !isSame(draft.value.document, newGoal(missionId).document)
+  // Untouched, it follows what becomes of it, and makes room for the list once the founder has looked elsewhere.
+  const editing: ConversationGoal | null =
+    isWritten || openedHere === missionId ? (draft.value ?? current ?? null) : null
 
   function begin(goalId: string) {
     setFailure(null)
+    setOpenedHere(missionId)
     open.write(goalId)
   }
   function close() {
@@ -117,10 +121,13 @@ export function useConversationGoals(missionId: string) {
     /** Takes the place of what was typed. */
     loadLatest() {
       setFailure(null)
+      setOpenedHere(missionId)
       draft.clear()
     },
     change(fields: Partial<Document>) {
       const latest = draft.value ?? editing
+      // Emptied to be written anew, it stays open.
+      setOpenedHere(missionId)
       if (latest) draft.write({ ...latest, document: { ...latest.document, ...fields } as Document })
     },
     save: () => save(false),

@@ -166,6 +166,27 @@ it('keeps what was written at each goal for whoever looks elsewhere, and drops i
   expect(goal()).toHaveValue('Goal 1!')
 })
 
+it('makes room for the list where a goal was only looked at, and stays with one that is emptied to be written anew', async () => {
+  const records = () => [item('1', 'planned')]
+  for (const look of [
+    () => screen.findByText('Goal 1'),
+    () => screen.findByRole('button', { name: 'Add goal' }),
+  ]) {
+    const first = await open(records)
+    await first.user.click(await look())
+    expect(screen.getByRole('textbox', { name: 'Goal' })).toBeVisible()
+    first.unmount()
+  }
+  const second = await open(records)
+  await second.user.click(await screen.findByRole('button', { name: 'Add goal' }))
+  await second.user.type(screen.getByRole('textbox', { name: 'Goal' }), 'Calm')
+  second.unmount()
+  const { user } = await open(records)
+  await user.clear(screen.getByRole('textbox', { name: 'Goal' }))
+  await user.type(screen.getByRole('textbox', { name: 'Goal' }), 'Full')
+  expect(screen.getByRole('textbox', { name: 'Goal' })).toHaveValue('Full')
+})
+
 it('keeps or drops what an agent framed', async () => {
   const framed = { state: 'planned' as const, nextStep: '', proposedBy: 'agent', kept: false }
   const { user, called } = await open(() => [item('1', null, { goal: framed })], {

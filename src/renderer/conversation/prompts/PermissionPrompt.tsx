@@ -66,7 +66,7 @@ export function PermissionPrompt({
         </Button>
         <Button
           disabled={deciding}
-          data-tooltip="Allows only this exact request again during this run"
+          data-tooltip="Allows only this exact request again during this run of Quorvane, in this conversation"
           onClick={() => onDecide({ decision: 'allow_session' })}
         >
           Allow for this session

@@ -16,7 +16,9 @@ export function StartDiscussion({
   agreements: boolean
   onClearTemplate(): void
 }) {
-  const draft = useOwnDraft(names, 'new')
+  const ordinary = useOwnDraft(names, 'new')
+  const ofTemplate = useOwnDraft(names, 'agreements')
+  const draft = agreements ? ofTemplate : ordinary
   const name = draft.value ?? (agreements ? 'Working agreements' : '')
   const navigate = useNavigate()
   const { start, busy } = useWorkspaceDiscussionActions()
@@ -28,7 +30,16 @@ export function StartDiscussion({
             Template: <b>Working agreements</b> — seeded with this workspace's resolved operating rules and
             posture.
           </span>
-          <Button variant="quiet" size="small" onClick={onClearTemplate}>
+          <Button
+            variant="quiet"
+            size="small"
+            onClick={() => {
+              // The name stays, unless another one waits there.
+              if (!ordinary.value) ordinary.write(name)
+              ofTemplate.clear()
+              onClearTemplate()
+            }}
+          >
             Clear template
           </Button>
         </p>

@@ -99,6 +99,7 @@ it('starts from the template, once it has a name', async () => {
   const again = open(answers, route)
   await waitFor(() => expect(button('Start discussion')).toBeEnabled())
   expect(screen.getByRole('textbox', { name: 'Discussion name' })).toHaveValue('')
+  await again.user.type(screen.getByRole('textbox', { name: 'Discussion name' }), 'Prices')
   await again.user.click(button('Working agreements'))
   await again.user.click(button('Start discussion'))
   await expect.poll(again.address).toBe('/initiatives/new-one')
@@ -108,6 +109,16 @@ it('starts from the template, once it has a name', async () => {
     template: 'working_agreements',
     mediaIds: [],
   })
+})
+
+it('keeps the name where the template is cleared', async () => {
+  const { user } = open({}, '/company/discussions?new=1')
+  const name = () => screen.findByRole('textbox', { name: 'Discussion name' })
+  await user.clear(await name())
+  await user.click(button('Working agreements'))
+  await user.type(await name(), ' of sales')
+  await user.click(button('Clear template'))
+  expect(await name()).toHaveValue('Working agreements of sales')
 })
 
 it.each([

@@ -438,9 +438,17 @@ it('keeps the words of a verdict while the founder looks at the readings for it'
   }
   const { unmount } = await openRoom({})
   await userEvent.type(await resolve(), 'Few came back')
+  const verdict = () => screen.getByRole('combobox', { name: 'Verdict' })
+  await userEvent.click(verdict())
+  await userEvent.click(screen.getByRole('option', { name: 'Not met' }))
   unmount()
   await openRoom({})
   expect(await resolve()).toHaveValue('Few came back')
+  expect(verdict()).toHaveTextContent('Not met')
+  await userEvent.clear(screen.getByRole('textbox', { name: 'Verdict summary' }))
+  await userEvent.click(button('Keep observing'))
+  await resolve()
+  expect(verdict()).toHaveTextContent('Inconclusive')
 })
 
 it('leaves nothing of one initiative open in the next', async () => {

@@ -11,13 +11,15 @@ const VERDICT_WORDS: Record<Verdict, string> = {
 }
 
 const summaries = ownDrafts<string>('qv:verdict')
+const choices = ownDrafts<Verdict>('qv:verdict-choice')
 
-/** How the founder judges the initiative's outcome. What was written stays until it is recorded. */
+/** How the founder judges the initiative's outcome. What was written and chosen stays until it is recorded. */
 export function useVerdict(missionId: string, { resolve, resolving }: ReturnType<typeof useMissionActions>) {
   const draft = useOwnDraft(summaries, missionId)
   const summary = draft.value ?? ''
+  const choice = useOwnDraft(choices, missionId)
+  const chosen = choice.value ?? 'inconclusive'
   const [open, setOpen] = useState(false)
-  const [chosen, choose] = useState<Verdict>('inconclusive')
   const [error, setError] = useState<string | null>(null)
   const [note, setNote] = useState<string | null>(null)
   const busy = useRef(false)
@@ -32,6 +34,7 @@ export function useVerdict(missionId: string, { resolve, resolving }: ReturnType
       const { verdict, overrode } = await resolve(missionId, chosen, words)
       setOpen(false)
       sent.clearIfUnchanged()
+      choice.clear()
       setNote(
         overrode
           ? `Recorded ${VERDICT_WORDS[verdict]} from the readings, not ${VERDICT_WORDS[chosen]} as chosen.`
@@ -47,7 +50,7 @@ export function useVerdict(missionId: string, { resolve, resolving }: ReturnType
   return {
     open,
     chosen,
-    choose,
+    choose: (verdict: Verdict) => choice.write(verdict),
     summary,
     setSummary: (words: string) => draft.write(words),
     error,
@@ -55,7 +58,8 @@ export function useVerdict(missionId: string, { resolve, resolving }: ReturnType
     recording: resolving,
     record,
     begin() {
-      choose('inconclusive')
+      // A choice belongs to the words that were written for it.
+      if (!summary.trim()) choice.clear()
       setError(null)
       setOpen(true)
     },
