@@ -37,5 +37,13 @@ export function safeEnvironment(): Environment {
     const upper = name.toUpperCase()
     return KEPT.has(upper) || upper.startsWith('LC_')
   })
-  return { ...Object.fromEntries(kept), ...guarded(), PATH: searchPath().join(path.delimiter) }
+  // No proxy leads to the servers that we start for the tools on this machine.
+  const direct = [process.env.no_proxy ?? process.env.NO_PROXY, '127.0.0.1'].filter(Boolean).join()
+  return {
+    ...Object.fromEntries(kept),
+    ...guarded(),
+    NO_PROXY: direct,
+    no_proxy: direct,
+    PATH: searchPath().join(path.delimiter),
+  }
 }

@@ -45,14 +45,11 @@ export async function withholdKey(provided: Environment) {
   const server = await startLoopbackServer((request, response) => {
     relay(request, response).catch(() => response.destroy())
   })
-  const direct = [process.env.no_proxy ?? process.env.NO_PROXY, '127.0.0.1'].filter(Boolean).join()
   return {
     environment: {
       ...provided,
       ANTHROPIC_BASE_URL: server.url,
       ANTHROPIC_AUTH_TOKEN: server.token,
-      NO_PROXY: direct,
-      no_proxy: direct,
     },
     async close() {
       await server.close()
