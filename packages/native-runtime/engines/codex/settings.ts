@@ -55,6 +55,9 @@ export async function codexSettings(turn: PreparedTurn, config: FoundersConfig) 
       ...off(Object.keys(config.mcp_servers ?? {})),
       [serverName]: {
         url,
+        // Else a slow machine's first answer comes before the tools, and can't call them.
+        required: true,
+        startup_timeout_sec: 120,
         http_headers: { Authorization: `Bearer ${token}` },
         // A tool may wait for the founder.
         tool_timeout_sec: 86_400,
