@@ -12,6 +12,7 @@ let sample: Sample
 let workspaceId: string
 let long: string
 let short: string
+let ordinary: string
 
 beforeAll(async () => {
   sample = await startSample()
@@ -23,13 +24,15 @@ beforeAll(async () => {
   short = await start('Small')
   long = await start('Large')
   happen(0, LONG)
+  ordinary = await start('Ordinary')
+  happen(0, 200, ordinary)
 })
 afterAll(() => sample?.close())
 
-/** Adds lines of many heights to the long Build, and lets its rooms hear of them. */
-function happen(from: number, to: number) {
+/** Adds lines of many heights to a Build, and lets its rooms hear of them. */
+function happen(from: number, to: number, id = long) {
   const { store } = sample.server.server.services
-  const build = { id: long, workspace_id: workspaceId }
+  const build = { id, workspace_id: workspaceId }
   store.write(touch => {
     for (let index = from; index < to; index++) {
       const words = `Step ${index}. ${'It works as it should, and nothing else moved. '.repeat(index % 7)}`
@@ -42,7 +45,7 @@ function happen(from: number, to: number) {
           : { ...tool, metadata: { args: { command: `step ${index}` }, result: words, isError: false } },
       )
     }
-    touch({ workspaceId, entity: 'build', id: long })
+    touch({ workspaceId, entity: 'build', id })
   })
 }
 
@@ -135,6 +138,52 @@ test('the row being read stays where it is, and is found again', async () => {
   await expect.poll(() => distanceFromEnd(page)).toBe(0)
   happen(LONG + 20, LONG + 33)
   await page.getByText(`step ${LONG + 32}`).waitFor()
+})
+
+test('what is selected over many pages is copied whole, and whoever searches finds the first words', async () => {
+  const page = await openBuild(long)
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  const copiedSteps = async () => {
+    await page.keyboard.press('Control+c')
+    const text = await page.evaluate(() => navigator.clipboard.readText())
+    return [...text.matchAll(/Step (\d+)\./g)].map(([, step]) => Number(step))
+  }
+  /** Presses at the beginning of the first words in sight. */
+  const press = async (modifiers: 'Shift'[] = []) => {
+    const words = stream(page).getByText(/^Step \d+\./)
+    const [x, y, step] = await words.evaluateAll(all => {
+      const top = document.querySelector('[aria-label="Conversation"]')!.getBoundingClientRect().top
+      const one = all.find(each => each.getBoundingClientRect().top > top)!
+      const box = one.getBoundingClientRect()
+      return [box.left + 1, box.top + 5, Number(/\d+/.exec(one.textContent)![0])]
+    })
+    if (modifiers.length > 0) await page.keyboard.down('Shift')
+    await page.mouse.click(x!, y!)
+    await page.keyboard.up('Shift')
+    return step!
+  }
+  await roll(page, -9000)
+  const last = await press()
+  await roll(page, -6000)
+  const first = await press(['Shift'])
+  expect(last - first).toBeGreaterThan(60)
+  const between = Array.from({ length: (last - first) / 3 }, (_, index) => first + index * 3)
+  expect(await copiedSteps()).toEqual(between)
+
+  expect(await stream(page).getByText('Step 0.').count()).toBe(0)
+  await page.keyboard.press('Control+f')
+  await stream(page).getByText('Step 0.').waitFor({ state: 'attached' })
+})
+
+test('all that was said in an ordinary conversation is on the page soon after it opened', async () => {
+  const page = await openBuild(ordinary)
+  await stream(page).getByText('Step 0.').waitFor({ state: 'attached' })
+  await expect.poll(() => distanceFromEnd(page)).toBe(0)
+  expect(
+    await stream(page)
+      .getByText(/^Step \d+\./)
+      .count(),
+  ).toBe(67)
 })
 
 test('who comes back when the window has forgotten a long conversation finds their place, and what a step brought', async () => {

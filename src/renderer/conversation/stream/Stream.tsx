@@ -13,6 +13,7 @@ import {
   useState,
 } from 'react'
 import { classes } from '../../components/classes.ts'
+import { useDrawnRows } from './drawn-rows.ts'
 import { keepPlace, placeOf } from './places.ts'
 import styles from './Stream.module.css'
 import { RowContext } from './unfolded.ts'
@@ -95,12 +96,18 @@ function Rows<Row>({
   )
   const estimateSize = (index: number) => (index < rows.length ? estimate(rows[index]!) : MARGIN)
 
+  const { all, ends, between } = useDrawnRows(pane, count, getItemKey)
   const rangeExtractor = useCallback(
     (range: Range) => {
-      const kept = rows.flatMap((row, index) => (keeps?.(row) ? index : []))
-      return [...new Set([...kept, ...defaultRangeExtractor(range), rows.length])].sort((a, b) => a - b)
+      const indexes = Array.from({ length: count }, (_, index) => index)
+      if (all) return indexes
+      const selected = indexes.filter(index => ends.includes(getItemKey(index)))
+      const [first = 0, last = -1] = between ? [selected[0], selected.at(-1)] : []
+      const drawn = new Set([...defaultRangeExtractor(range), ...selected, count - 1])
+      const isKept = (index: number) => index < rows.length && keeps?.(rows[index]!)
+      return indexes.filter(index => drawn.has(index) || (index >= first && index <= last) || isKept(index))
     },
-    [rows, keeps],
+    [rows, keeps, all, ends, between, count, getItemKey],
   )
 
   const list = useVirtualizer<HTMLElement, HTMLElement, string>({
@@ -207,42 +214,80 @@ function Rows<Row>({
   const items = list.getVirtualItems()
   const { startIndex = 0, endIndex = 0 } = list.range ?? {}
   const isAway = (index: number) => index < startIndex - OVERSCAN || index > endIndex + OVERSCAN
-  const top = items.find(({ index }) => !isAway(index))?.start ?? 0
   return (
     <div className={styles.all} style={{ height }}>
-      <div style={{ transform: `translateY(${top}px)` }}>
-        {items.map(({ index, key, start }) => (
-          <div
-            key={key}
-            ref={list.measureElement}
-            data-index={index}
-            className={styles.row}
-            style={isAway(index) ? { position: 'absolute', top: start - top, width: '100%' } : undefined}
-          >
-            {index < rows.length ? (
-              <StreamRow name={key} row={rows[index]!} Row={Row} unfolded={unfolded} hold={hold} />
-            ) : (
+      <div style={{ transform: `translateY(${items[0]?.start ?? 0}px)` }}>
+        {items.map(({ index, key, start, size }, place) => {
+          const at = {
+            index,
+            gap: place > 0 ? start - items[place - 1]!.end : 0,
+            away: !between && isAway(index) ? size : null,
+            measure: list.measureElement,
+          }
+          return index < rows.length ? (
+            <StreamRow
+              key={key}
+              {...at}
+              name={key}
+              row={rows[index]!}
+              Row={Row}
+              unfolded={unfolded}
+              hold={hold}
+            />
+          ) : (
+            <RowPlace key={key} {...at}>
               <div className={styles.after}>{after}</div>
-            )}
-          </div>
-        ))}
+            </RowPlace>
+          )
+        })}
       </div>
     </div>
   )
 }
 
-interface StreamRowProps<Row> extends Pick<StreamProps<Row>, 'Row'> {
+interface RowPlaceProps {
+  index: number
+  /** What isn't drawn between it and the row above. */
+  gap: number
+  /** How high it stands while it is out of sight: there the browser draws it when somebody looks for its words. */
+  away: number | null
+  measure(row: HTMLElement | null): void
+}
+
+const RowPlace = ({ index, gap, away, measure, children }: RowPlaceProps & { children: ReactNode }) => (
+  <div
+    ref={measure}
+    data-index={index}
+    className={styles.row}
+    style={{
+      marginTop: gap,
+      ...(away !== null && { contentVisibility: 'auto', containIntrinsicHeight: away }),
+    }}
+  >
+    {children}
+  </div>
+)
+
+interface StreamRowProps<Row> extends RowPlaceProps, Pick<StreamProps<Row>, 'Row'> {
   name: string
   row: Row
   unfolded: Map<string, boolean>
   hold(): void
 }
 
-const StreamRow = memo(function StreamRow<Row>({ name, row, Row, unfolded, hold }: StreamRowProps<Row>) {
+const StreamRow = memo(function StreamRow<Row>({
+  name,
+  row,
+  Row,
+  unfolded,
+  hold,
+  ...place
+}: StreamRowProps<Row>) {
   const context = useMemo(() => ({ key: name, unfolded, hold }), [name, unfolded, hold])
+  const drawn = useMemo(() => <Row row={row} />, [Row, row])
   return (
-    <RowContext value={context}>
-      <Row row={row} />
-    </RowContext>
+    <RowPlace {...place}>
+      <RowContext value={context}>{drawn}</RowContext>
+    </RowPlace>
   )
 }) as <Row>(props: StreamRowProps<Row>) => ReactNode
