@@ -27,3 +27,13 @@ export const isDocument = ({ name }: File) => DOCUMENTS.has(fileSuffix(name))
 
 export const hasPreview = ({ type, name }: File) =>
   !UNDRAWN.has(fileSuffix(name)) && !UNDRAWN.has(type.toLowerCase().replace('image/', ''))
+
+/** Spreadsheets and word processors put a picture of copied words beside them; the words are what is meant. */
+export function pastedFiles(data: DataTransfer): File[] {
+  const files = [...data.files]
+  const isWritten = data.getData('text/plain').trim() !== ''
+  if (files.length === 0 || !files.every(isImageFile) || !isWritten) return files
+  // A file has its name beside it, and a picture of a page its page.
+  const { body } = new DOMParser().parseFromString(data.getData('text/html'), 'text/html')
+  return body.textContent.trim() && !body.querySelector('img') ? [] : files
+}

@@ -1,9 +1,8 @@
-// A reload takes the page away, not the founder's work: files that wait for a message are kept beside it until the
-// composer is left. Where the browser keeps nothing, a reload loses them as ever.
-import { windowId } from '../../lib/window-id.ts'
+// A reload takes the page away, not the founder's work: files that wait for a message are kept beside it until they
+// are sent. Where the browser keeps nothing, a reload loses them as ever.
 
 const STORE = 'files'
-const DAY = 24 * 3_600_000
+const WEEK = 7 * 24 * 3_600_000
 
 interface Kept {
   files: File[]
@@ -34,26 +33,22 @@ async function dropOld(database: IDBDatabase) {
   const store = database.transaction(STORE, 'readwrite').objectStore(STORE)
   const [keys, values] = await Promise.all([settled(store.getAllKeys()), settled<Kept[]>(store.getAll())])
   keys.forEach((key, index) => {
-    if (Date.now() - values[index]!.at > DAY) store.delete(key)
+    if (Date.now() - values[index]!.at > WEEK) store.delete(key)
   })
 }
-
-/** Two windows on one conversation have files of their own. */
-const keyOf = (place: string) => `${windowId()} ${place}`
 
 const inStore = async <Result>(
   mode: IDBTransactionMode,
   use: (store: IDBObjectStore) => IDBRequest<Result>,
 ) => settled(use((await open()).transaction(STORE, mode).objectStore(STORE)))
 
-export const readKeptFiles = (place: string): Promise<File[]> =>
-  inStore<Kept | undefined>('readonly', store => store.get(keyOf(place))).then(
+export const readKeptFiles = (key: string): Promise<File[]> =>
+  inStore<Kept | undefined>('readonly', store => store.get(key)).then(
     kept => kept?.files ?? [],
     () => [],
   )
 
-export function keepFiles(place: string, files: File[]) {
-  const key = keyOf(place)
+export function keepFiles(key: string, files: File[]) {
   const kept: Kept = { files, at: Date.now() }
   const change: Promise<unknown> =
     files.length > 0

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { pastedFiles } from './file-kinds.ts'
 import { stageFiles } from './stage-files.ts'
 
 const MIB = 1024 ** 2
@@ -51,4 +52,18 @@ it('takes any image and nothing else where documents have no place', () => {
     names: { length: 12 },
     errors: ['11-b.png: at most 12 attachments per message.'],
   })
+})
+
+const MAP = '<img src="https://harbour.example/map.png">'
+it.each([
+  ['cells of a spreadsheet', 'Berths\t45', '<table><tr><td>Berths</td><td>45</td></tr></table>', 0],
+  ['a chart', '', '<img src="file:///chart.png">', 1],
+  ['a picture of a page', '', `<meta charset="utf-8">${MAP}`, 1],
+  ['a picture with what stands beneath it', 'The harbour', `${MAP}<p>The harbour</p>`, 1],
+  ['a file from its folder', 'map.png', '', 1],
+  ['a screenshot', '', '', 1],
+])('takes out of a paste what was copied: %s', (_, text, html, count) => {
+  const getData = (type: string) => (type === 'text/html' ? html : text)
+  const data = { files: [file('image.png', 'image/png')], getData } as unknown as DataTransfer
+  expect(pastedFiles(data)).toHaveLength(count)
 })

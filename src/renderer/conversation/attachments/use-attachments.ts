@@ -1,20 +1,16 @@
-import { type ClipboardEvent, useCallback, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
-import { isImageFile } from './file-kinds.ts'
-import { keepFiles, readKeptFiles } from './kept-files.ts'
+import { type ClipboardEvent, useCallback, useEffect, useMemo, useState } from 'react'
+import { isImageFile, pastedFiles } from './file-kinds.ts'
 import { type StagedAttachment, stageFiles } from './stage-files.ts'
+import { useStagedFiles } from './staged-files.ts'
 
 export type { StagedAttachment }
 
 /** What stands for the text of a message that is made of files alone. */
 export const FILES_ALONE = '(files attached)'
 
-const release = (shots: readonly StagedAttachment[]) => {
-  for (const { url } of shots) URL.revokeObjectURL(url)
-}
-
 /**
  * The files of the next message. Without `allowDocuments` it takes images alone. With a `place`, the name of what is
- * written to, they outlive a reload; another place starts without files.
+ * written to, they wait there until they are sent or removed, over a reload too.
  */
 export function useAttachments({
   allowDocuments = false,
@@ -23,66 +19,44 @@ export function useAttachments({
   allowDocuments?: boolean
   place?: string | null
 } = {}) {
-  const [staged, setStaged] = useState<{ shots: StagedAttachment[]; errors: string[] }>({
-    shots: [],
-    errors: [],
-  })
-  // Files may arrive twice before React draws; the limits count what is here at that moment.
-  const latest = useRef(staged.shots)
-
-  const change = useCallback(
-    (shots: StagedAttachment[], errors: string[] = []) => {
-      latest.current = shots
-      setStaged({ shots, errors })
-      if (place)
-        keepFiles(
-          place,
-          shots.map(({ file }) => file),
-        )
-    },
-    [place],
-  )
+  const { files, shots } = useStagedFiles(place)
+  const [refused, setRefused] = useState<{ key: string; errors: string[] } | null>(null)
 
   const addShots = useCallback(
-    (files: Iterable<File>) => {
-      const { shots, errors } = stageFiles(latest.current, [...files], allowDocuments, URL.createObjectURL)
-      change(shots, errors)
+    (added: Iterable<File>) => {
+      // Files may arrive twice before React draws; the limits count what is here at that moment.
+      const staged = stageFiles(files.current(), [...added], allowDocuments, URL.createObjectURL)
+      files.change(staged.shots)
+      setRefused({ key: files.key, errors: staged.errors })
     },
-    [allowDocuments, change],
+    [allowDocuments, files],
   )
 
   const clearSubmitted = useCallback(
     (submitted: readonly StagedAttachment[]) => {
       const gone = new Set(submitted.map(({ url }) => url))
-      release(latest.current.filter(({ url }) => gone.has(url)))
-      change(latest.current.filter(({ url }) => !gone.has(url)))
+      files.change(files.current().filter(({ url }) => !gone.has(url)))
+      setRefused(null)
     },
-    [change],
+    [files],
   )
 
-  const restore = useEffectEvent((files: File[]) => files.length > 0 && addShots(files))
   useEffect(() => {
-    let left = false
-    if (place) void readKeptFiles(place).then(files => !left && restore(files))
-    return () => {
-      left = true
-      release(latest.current)
-      latest.current = []
-      setStaged({ shots: [], errors: [] })
-      if (place) keepFiles(place, [])
-    }
-  }, [place])
+    if (place) void files.kept().then(kept => kept.length > 0 && addShots(kept))
+  }, [place, files, addShots])
+  useEffect(() => (place ? undefined : () => files.change([])), [place, files])
 
   return useMemo(
     () => ({
-      ...staged,
-      files: staged.shots.map(({ file }) => file),
+      shots,
+      errors: refused?.key === files.key ? refused.errors : [],
+      files: shots.map(({ file }) => file),
       addShots,
-      removeShot: (url: string) => clearSubmitted(latest.current.filter(shot => shot.url === url)),
-      clear: () => clearSubmitted(latest.current),
+      removeShot: (url: string) => clearSubmitted(files.current().filter(shot => shot.url === url)),
+      clear: () => clearSubmitted(files.current()),
       clearSubmitted,
     }),
-    [staged, addShots, clearSubmitted],
+    [shots, refused, files, addShots, clearSubmitted],
   )
 }
 
@@ -92,7 +66,7 @@ export function pasteShots(
   addShots: (files: Iterable<File>) => void,
   allowDocuments = false,
 ) {
-  const files = [...event.clipboardData.files]
+  const files = pastedFiles(event.clipboardData)
   if (!files.some(file => allowDocuments || isImageFile(file))) return
   event.preventDefault()
   addShots(files)

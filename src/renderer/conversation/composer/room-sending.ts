@@ -102,7 +102,7 @@ export function useRoomSending({
         }
         if (signal.reason === STOPPED) return
         snapshot.clearIfUnchanged()
-        if (!wasCommand && !signal.aborted) attachments.clearSubmitted(shots)
+        if (!wasCommand) attachments.clearSubmitted(shots)
       })
     },
 

@@ -60,6 +60,7 @@ it.each<[SessionComposerProps['kind'], boolean]>([
   ['discussion', false],
 ])('a new %s from files alone: %s', async (kind, can) => {
   const { user, field, attach, onStart } = open({ kind, workingDirectories: ['/code'] })
+  await settled(false)
   attach()
   await settled(can)
   await user.click(field)

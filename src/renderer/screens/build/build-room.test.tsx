@@ -35,6 +35,7 @@ beforeEach(() => {
 async function openRoom(record: Partial<BuildSessionRecord> = {}, answers: Answers = {}) {
   const opened = renderScreen(
     <>
+      <Link to="/build/b1">First</Link>
       <Link to="/build/b2">Next</Link>
       <Build />
     </>,
@@ -78,6 +79,33 @@ it('sends words and files, and empties the composer', async () => {
     content: 'Go on',
     mediaIds: ['media-1'],
   })
+  await waitFor(async () => expect(await field()).toHaveValue(''))
+  expect(screen.queryByText('notes.md')).toBeNull()
+})
+
+it('keeps files with their words while the founder looks elsewhere, until they are sent', async () => {
+  const upload = stubUpload()
+  let deliver = () => {}
+  const steerMission = () => new Promise<never>(resolve => (deliver = () => resolve(null as never)))
+  const { user, called } = await openRoom({}, { steerMission })
+  const look = async (name: string) => {
+    await user.click(screen.getByRole('link', { name }))
+    await screen.findByRole('heading', { name: name === 'First' ? 'b1' : 'b2' })
+    await field()
+  }
+  await user.type(await field(), 'Go on')
+  await user.upload(screen.getByLabelText('Attach files'), FILE)
+  await look('Next')
+  expect(screen.queryByText('notes.md')).toBeNull()
+  await look('First')
+  expect(screen.getByText('notes.md')).toBeVisible()
+
+  await user.click(button('Send'))
+  upload.arrive()
+  await waitFor(() => expect(called('steerMission')).toHaveLength(1))
+  await look('Next')
+  await look('First')
+  deliver()
   await waitFor(async () => expect(await field()).toHaveValue(''))
   expect(screen.queryByText('notes.md')).toBeNull()
 })

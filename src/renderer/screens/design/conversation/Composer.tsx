@@ -5,6 +5,7 @@ import { useMemo } from 'react'
 import { Notice } from '../../../components/Notice.tsx'
 import { RetryButton } from '../../../components/RetryButton.tsx'
 import { FileButton } from '../../../conversation/attachments/FileButton.tsx'
+import { pastedFiles } from '../../../conversation/attachments/file-kinds.ts'
 import { RoomComposer } from '../../../conversation/composer/RoomComposer.tsx'
 import { useComposerDraft } from '../../../conversation/drafts/composer-draft.ts'
 import { EffortPicker } from '../../../conversation/pickers/EffortPicker.tsx'
@@ -43,7 +44,7 @@ export function Composer({ screen, talk }: { screen: DesignScreen; talk: DesignT
       onSend={() => talk.send(draft)}
       onStop={() => void talk.stop()}
       onPaste={paste => {
-        const pasted = [...paste.clipboardData.files]
+        const pasted = pastedFiles(paste.clipboardData)
         if (pasted.length === 0) return
         paste.preventDefault()
         void files.add(pasted)

@@ -1,0 +1,49 @@
+// Files that wait for a message stay with the place that it is written to, as its words do: the founder may look
+// elsewhere first, or a message still be on its way when they come back.
+import { useMemo, useSyncExternalStore } from 'react'
+import { windowId } from '../../lib/window-id.ts'
+import { useWorkspace } from '../../lib/workspace.tsx'
+import { keepFiles, readKeptFiles } from './kept-files.ts'
+import type { StagedAttachment } from './stage-files.ts'
+
+const NONE: readonly StagedAttachment[] = []
+const places = new Map<string, readonly StagedAttachment[]>()
+const listeners = new Set<() => void>()
+
+function listen(listener: () => void) {
+  listeners.add(listener)
+  return () => listeners.delete(listener)
+}
+
+function filesAt(key: string) {
+  const current = () => places.get(key) ?? NONE
+  return {
+    key,
+    current,
+    change(shots: readonly StagedAttachment[]) {
+      for (const { url } of current().filter(shot => !shots.includes(shot))) URL.revokeObjectURL(url)
+      places.set(key, shots)
+      keepFiles(
+        key,
+        shots.map(({ file }) => file),
+      )
+      for (const listener of listeners) listener()
+    },
+    /** What was kept over a reload, for the first who asks. */
+    async kept(): Promise<File[]> {
+      if (places.has(key)) return []
+      places.set(key, NONE)
+      return readKeptFiles(key)
+    },
+  }
+}
+
+/** Two windows on one conversation have files of their own. Without a place they belong to one composer alone. */
+export function useStagedFiles(place: string | null) {
+  const workspaceId = useWorkspace()?.workspaceId
+  const files = useMemo(
+    () => filesAt(`${windowId()} ${workspaceId} ${place ?? crypto.randomUUID()}`),
+    [workspaceId, place],
+  )
+  return { files, shots: useSyncExternalStore(listen, files.current) }
+}
