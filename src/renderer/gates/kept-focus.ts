@@ -22,14 +22,17 @@ const OTHERS_FIRST_MS = 80
 
 const ACTS = 'a, button, input, select, textarea, summary'
 
+const isDrawn = (element: Element) => getComputedStyle(element).display !== 'none'
+
 /** The neighbour of what went, or what both stood in. Never a control: the next Enter was not meant for it. */
 function placeLeft(places: Place[]): Element | null {
   const pane = document.querySelector('main')
-  const around = places.findIndex(({ element }) => element.isConnected)
-  if (around < 1) return pane
+  // What held the last question may hide itself once it is empty.
+  const around = places.findLastIndex(({ element }) => !element.isConnected || !isDrawn(element)) + 1
+  if (around < 1 || around === places.length) return pane
   const { element } = places[around]!
   const left = places[around - 1]!.beside.find(
-    one => one?.parentElement === element && !one.matches(ACTS) && getComputedStyle(one).display !== 'none',
+    one => one?.parentElement === element && !one.matches(ACTS) && isDrawn(one),
   )
   const place = left ?? element
   // Another workspace brings a whole new frame.

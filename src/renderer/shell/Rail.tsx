@@ -53,6 +53,10 @@ export function Rail(props: RailProps) {
       data-narrow={narrow || undefined}
       data-tooltips={narrow ? 'beside' : undefined}
     >
+      {/* The focus stays on the chosen link, of which nothing more is read. */}
+      <p role="status" className="only-read-aloud">
+        {onSettings ? 'Settings' : entries.find(entry => entry.kind === 'btn' && entry.to === current)?.label}
+      </p>
       <div className={styles.entries} {...group}>
         {locked && (
           <RailLink

@@ -19,7 +19,7 @@ export function BuildDock({ room, session }: { room: BuildRoomState; session: Bu
   const sending = room.sending || completing
   return (
     <div className={styles.foot}>
-      <PromptsTold count={session.pendingPrompts.length} />
+      <PromptsTold key={session.id} count={session.pendingPrompts.length} atWork={isUnderWay(session)} />
       <div className={styles.waiting}>
         <BuildDecisions session={session} />
         <RunPrompts prompts={session.pendingPrompts} />

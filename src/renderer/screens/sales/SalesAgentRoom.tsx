@@ -120,7 +120,7 @@ export function SalesAgentRoom({
         error={room.error}
         above={
           <>
-            <PromptsTold count={prompts.length} />
+            <PromptsTold key={recordId} count={prompts.length} atWork={Boolean(active)} />
             <RunPrompts prompts={prompts.map(mapRunPrompt)} />
           </>
         }

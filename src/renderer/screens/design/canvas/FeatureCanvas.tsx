@@ -56,9 +56,13 @@ export const FeatureCanvas = memo((props: FeatureCanvasProps) => {
 
   return (
     <section aria-label="Feature canvas" className={styles.canvas}>
+      {/* biome-ignore lint/a11y/useSemanticElements: no part of a form */}
       <div
         ref={canvas.viewport}
-        tabIndex={-1}
+        role="group"
+        aria-label="Board, moved by the arrow keys"
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: what moves by keys must be in reach of them
+        tabIndex={0}
         className={styles.viewport}
         data-page={isPage || undefined}
         {...canvas.gestures}

@@ -107,7 +107,7 @@ function AboveInput({ runtimeReady }: { runtimeReady: boolean }) {
   const waiting = room.sending || room.stopping || room.switchingDevice
   return (
     <>
-      <PromptsTold count={mission.pendingPrompts.length} />
+      <PromptsTold key={mission.id} count={mission.pendingPrompts.length} atWork={isUnderWay(mission)} />
       {room.readOnly && (
         <p className={styles.note}>
           This discussion is archived.{' '}
