@@ -18,9 +18,16 @@ const PLACES: Partial<Record<NodeJS.Platform, string[]>> = {
   linux: ['/usr/bin', '/usr/local/bin', '/snap/bin', '/var/lib/flatpak/exports/bin'].flatMap(folder =>
     [...NAMES, 'org.chromium.Chromium', 'com.google.Chrome'].map(name => path.join(folder, name)),
   ),
-  darwin: ['/Applications', path.join(os.homedir(), 'Applications')].flatMap(folder =>
-    ['Google Chrome', 'Chromium', 'Microsoft Edge'].map(
-      name => `${folder}/${name}.app/Contents/MacOS/${name}`,
+  // While one runs for us, its icon in the Dock brings us forward: those that few use every day come first.
+  darwin: [
+    'Chromium',
+    'Google Chrome for Testing',
+    'Google Chrome Canary',
+    'Microsoft Edge',
+    'Google Chrome',
+  ].flatMap(name =>
+    ['/Applications', path.join(os.homedir(), 'Applications')].map(
+      folder => `${folder}/${name}.app/Contents/MacOS/${name}`,
     ),
   ),
   win32: ['PROGRAMFILES', 'PROGRAMFILES(X86)', 'LOCALAPPDATA'].flatMap(name => {
@@ -45,17 +52,17 @@ function runs(file: string): boolean {
 }
 
 /** The setting CHROMIUM, then the search path, then the places where installers put it. */
-export function findBrowser(env = process.env, canRun = runs): string {
+export function findBrowser(env = process.env, canRun = runs, platform = process.platform): string {
   if (env.CHROMIUM) {
     if (canRun(env.CHROMIUM)) return env.CHROMIUM
     throw new Error(`The setting CHROMIUM names no program that can run: ${env.CHROMIUM}`)
   }
-  const suffix = process.platform === 'win32' ? '.exe' : ''
+  const suffix = platform === 'win32' ? '.exe' : ''
   const onPath = (env.PATH ?? '')
     .split(path.delimiter)
     .filter(Boolean)
     .flatMap(folder => NAMES.map(name => path.join(folder, name + suffix)))
-  const found = [...onPath, ...(PLACES[process.platform] ?? [])].find(canRun)
+  const found = [...onPath, ...(PLACES[platform] ?? [])].find(canRun)
   if (!found) throw new Error(NO_BROWSER)
   return found
 }
