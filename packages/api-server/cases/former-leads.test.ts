@@ -94,6 +94,7 @@ it('answers the won customer who calls, not who once wrote for them, nor a suppl
     to: 'per@bank.example',
   })
   comes(undefined, 'per@bank.example', 'You did.', { answers: passedOn })
+  ann.says('Do look!', 'eve@club.example')
   await sync()
   expect(await waiting()).toEqual(['ann@club.example'])
   ann.says('She is right.', 'eve@club.example')
@@ -101,17 +102,19 @@ it('answers the won customer who calls, not who once wrote for them, nor a suppl
   expect(await waiting()).toEqual(['ann@club.example'])
 })
 
-it('leaves a lead who is pursued again to Sales, once they have been answered', async () => {
+it('leaves a lead who is pursued again to Sales, once their case is closed', async () => {
   await use()
   const bob = await lead('bob@club.example')
   await bob.moves({ type: 'lost', lostReasonId: 'no_response' })
   bob.says('We need one after all!')
   await sync()
   await bob.moves({ type: 'reopen' })
-  bob.says('Is it still free?')
+  await (await answer('It is free.')).approve()
+  bob.says('Then we take it!')
   await sync()
-  expect((await findCase('bob@club.example')).messages.at(-1)).toMatchObject({ content: 'Is it still free?' })
-  await (await answer('It is.')).approve()
+  const { id: caseId, messages } = await findCase('bob@club.example')
+  expect(messages.at(-1)).toMatchObject({ content: 'Then we take it!' })
+  await made.at.founder.resolveCase({ ...own, caseId })
   bob.says('How much is it?')
   await sync()
   expect(await waiting()).toEqual([])

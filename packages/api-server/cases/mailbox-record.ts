@@ -1,7 +1,7 @@
 // What the records know of letters that came to a mailbox: the case that a letter, or a thread, belongs to.
 import { isFormerLeads, isPursuedLeads } from '../sales/correspondence.ts'
 import type { Store } from '../store/store.ts'
-import { type CaseRow, lastWordIn } from './case.ts'
+import type { CaseRow } from './case.ts'
 
 export interface MailboxPlace {
   workspaceId: string
@@ -16,17 +16,9 @@ export interface KnownTalk {
   first: string | null
   /** The company began it with this letter, as with an offer to a lead. */
   offer: string | null
-  /** It is closed, or the company had the last word. */
-  isSettled: boolean
+  isClosed: boolean
   /** An answer under another subject begins a new thread. */
   threads: string[]
-}
-
-interface KnownLetter {
-  outside_id: string
-  thread: string | null
-  author: string
-  writer: string | null
 }
 
 /** Each looked up by the ids that were kept with it. */
@@ -45,8 +37,8 @@ export function mailboxRecord(store: Store, { workspaceId, source }: MailboxPlac
     title: subject,
     state,
   }: CaseRow): KnownTalk => {
-    const letters = store.all<KnownLetter>(
-      'SELECT outside_id, thread, author, writer FROM case_messages WHERE case_id = ? ORDER BY rowid',
+    const letters = store.all<{ outside_id: string; thread: string | null; author: string }>(
+      'SELECT outside_id, thread, author FROM case_messages WHERE case_id = ? ORDER BY rowid',
       caseId,
     )
     const [first] = letters
@@ -57,7 +49,7 @@ export function mailboxRecord(store: Store, { workspaceId, source }: MailboxPlac
       subject,
       first: first?.outside_id ?? null,
       offer: first?.author === 'support' ? first.outside_id : null,
-      isSettled: state === 'resolved' || lastWordIn(letters)?.author === 'support',
+      isClosed: state === 'resolved',
       threads: [...threads.add(threadIn(id!))],
     }
   }

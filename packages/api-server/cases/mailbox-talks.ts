@@ -28,9 +28,9 @@ export async function readTalks(
   news: readonly Letter[] = [],
 ): Promise<SourceConversation[]> {
   const isNew = ({ id }: Letter) => news.some(one => one.id === id)
-  // Whoever had been given up, and is a lead again, is heard by Sales once nobody waits here.
+  // Whoever had been given up, and is a lead again, is heard by Sales alone once their case is closed.
   const isBackInSales = ({ known }: Talk) =>
-    news.length > 0 && known?.offer && known.isSettled && record.isPursuedLeads(known.offer)
+    news.length > 0 && known?.offer && known.isClosed && record.isPursuedLeads(known.offer)
   const seen = new Set<string>()
   let letters: Letter[] = []
   let talks: Talk[] = []
@@ -48,7 +48,7 @@ export async function readTalks(
       !isBackInSales(talk) &&
       (talk.known || (talk.letters.some(isNew) && isCustomers(talk, record)))
     )
-      conversations.push(await conversationOf(mailbox, talk))
+      conversations.push(await conversationOf(mailbox, talk, record))
   return conversations
 }
 
@@ -128,15 +128,22 @@ function customerOf({ known, letters }: Talk): string {
   return (isThere && first?.from.address) || known?.customer || ''
 }
 
-/** Who makes a case of an offer: whoever calls now, and wasn't brought in by the company, as a supplier is. */
-function callerIn({ letters }: Talk): string | undefined {
-  const asked = peopleAsked(letters, letters[0]!.to[0] ?? '')
-  return letters.findLast(({ by, from }) => by === 'person' && !asked.has(oneAddress(from.address)))?.from
-    .address
+/** Who makes a case of an offer: whoever calls first since, and wasn't brought in by the company, as a supplier is. */
+function callerIn({ letters }: Talk, record: MailboxRecord): string | undefined {
+  const offer = letters[0]!
+  const asked = peopleAsked(letters, offer.to[0] ?? '')
+  return letters.find(
+    ({ by, from, at }) =>
+      by === 'person' && !asked.has(oneAddress(from.address)) && record.isFormerLeads(offer.id, at),
+  )?.from.address
 }
 
-async function conversationOf(mailbox: Mailbox, talk: Talk): Promise<SourceConversation> {
-  const customer = (!talk.known && isOffer(talk) && callerIn(talk)) || customerOf(talk)
+async function conversationOf(
+  mailbox: Mailbox,
+  talk: Talk,
+  record: MailboxRecord,
+): Promise<SourceConversation> {
+  const customer = (!talk.known && isOffer(talk) && callerIn(talk, record)) || customerOf(talk)
   // Automatic letters, such as "out of office", answer nobody and ask for nothing.
   const letters = talk.letters.filter(({ by, isBounce }) => by !== 'machine' || isBounce).slice(-LONGEST_TALK)
   const words = await readWords(mailbox, letters)
