@@ -1,7 +1,7 @@
 // Makes a bare clone ready: the packages of the lock file, and a Chromium. Costs nothing when both are there.
 import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { fileURLToPath } from 'node:url'
 
@@ -28,7 +28,8 @@ function npm(...args) {
     shell: windows,
     env: { ...process.env, ...installedHeaders() },
   })
-  if (status !== 0) giveUp('The packages could not be installed. What npm says above names the reason.')
+  if (status !== 0)
+    failInstalling('The packages could not be installed. What npm says above names the reason.')
 }
 
 /** The database is compiled for one major version of Node.js, and npm doesn't notice when another has come. */
@@ -39,11 +40,19 @@ const installer = path.join(root, '.cache/installer')
 
 const LONGEST_INSTALLATION_MS = 600_000
 
+/** Nobody waits for this one any more. */
+function failInstalling(why) {
+  rmSync(installer, { force: true })
+  giveUp(why)
+}
+
 /** Two at once take each other's files away. Nothing that could lock is installed yet: the other is known by its process. */
 function isOtherInstalling() {
   try {
     const id = Number(readFileSync(installer, 'utf8'))
-    return id > 0 && process.kill(id, 0)
+    // One that was broken off is outlived by its number: containers give each start the same, others reuse it.
+    const isOver = id === process.pid || Date.now() - statSync(installer).mtimeMs > LONGEST_INSTALLATION_MS
+    return id > 0 && !isOver && process.kill(id, 0)
   } catch {
     return false
   }
@@ -52,8 +61,7 @@ function isOtherInstalling() {
 function waitForOtherInstallation() {
   if (!isOtherInstalling()) return
   console.log('Packages are being installed already. Waiting for them…')
-  for (const until = Date.now() + LONGEST_INSTALLATION_MS; isOtherInstalling() && Date.now() < until; )
-    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 500)
+  while (isOtherInstalling()) Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 500)
 }
 
 function installPackages() {
@@ -77,7 +85,9 @@ function installPackages() {
     console.log(`Preparing the database for Node.js ${process.version}…`)
     npm('rebuild', 'better-sqlite3')
     if (!databaseOpens())
-      giveUp(`The database doesn’t load in Node.js ${process.version}. Remove node_modules and start again.`)
+      failInstalling(
+        `The database doesn’t load in Node.js ${process.version}. Remove node_modules and start again.`,
+      )
   }
   writeFileSync(stamp, wanted)
   rmSync(installer, { force: true })

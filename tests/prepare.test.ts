@@ -39,6 +39,7 @@ function clone() {
     const { status, stdout, stderr } = spawnSync('sh', ['-c', command], {
       cwd: root,
       encoding: 'utf8',
+      timeout: 60_000,
       env: {
         PATH: `${root}/bin:${process.env.PATH}`,
         CHROMIUM: 'chromium',
@@ -80,4 +81,20 @@ test('the database is made anew for another Node.js, also for the earlier one af
 test('a second start waits for the packages that the first one installs', () => {
   const twice = '$PREPARE & until [ -e began ]; do sleep 0.1; done; $PREPARE; wait'
   expect(clone()('20.19.0', { TAKES: '2' }, twice)).toMatchObject({ status: 0, asked: ['ci'] })
+})
+
+test.each([
+  ['of a start with the same process number, as containers give it', 'echo $$ > $NOTE; exec $PREPARE'],
+  [
+    'from days ago, whose number another program has by now',
+    'echo $PPID > $NOTE; touch -t 202001010000 $NOTE; $PREPARE',
+  ],
+])('nothing waits for what is left %s', (_, command) => {
+  const left = `mkdir .cache; NOTE=.cache/installer; ${command}`
+  expect(clone()('20.19.0', {}, left)).toMatchObject({ status: 0, asked: ['ci'] })
+})
+
+test('an installation that failed leaves nothing to wait for', () => {
+  const failed = '$PREPARE; [ ! -e .cache/installer ]'
+  expect(clone()('20.19.0', { NO_COMPILER: '1' }, failed)).toMatchObject({ status: 0, asked: ['ci'] })
 })

@@ -114,6 +114,8 @@ it('starts from the template, once it has a name', async () => {
 it('keeps the name where the template is cleared', async () => {
   const { user } = open({}, '/company/discussions?new=1')
   const name = () => screen.findByRole('textbox', { name: 'Discussion name' })
+  await user.type(screen.getByRole('textbox', { name: 'Opening message' }), 'How do we sell?')
+  await waitFor(() => expect(button('Start discussion')).toBeEnabled())
   await user.clear(await name())
   await user.click(button('Working agreements'))
   await user.type(await name(), ' of sales')
