@@ -22,7 +22,11 @@ const SCREENS = 30
 
 const median = (values: number[]) => values.toSorted((a, b) => a - b)[values.length >> 1]!
 
-/** Milliseconds until the screen shows what is wanted, and holds no press up any more. */
+/**
+ * Milliseconds until the screen shows what is wanted, nothing more comes, and no press is held up. A long list comes in
+ * steps of about the 50 ms from which the browser calls a task long: by those alone it took 40 ms in one run, and 420 in the
+ * next.
+ */
 const untilCalm = (page: Page, route: string, wanted: string) =>
   within(
     `a calm ${route}`,
@@ -34,12 +38,17 @@ const untilCalm = (page: Page, route: string, wanted: string) =>
             busyUntil = Math.max(busyUntil, startTime + duration)
         })
         observer.observe({ entryTypes: ['longtask'] })
+        const arrivals = new MutationObserver(() => {
+          busyUntil = performance.now()
+        })
+        arrivals.observe(document.body, { childList: true, subtree: true })
         const start = performance.now()
         location.hash = to
         while (!document.querySelector(selector)) await new Promise(requestAnimationFrame)
         busyUntil = Math.max(busyUntil, performance.now())
         while (performance.now() - busyUntil < 500) await new Promise(done => setTimeout(done, 50))
         observer.disconnect()
+        arrivals.disconnect()
         return busyUntil - start
       },
       [route, wanted] as const,
@@ -130,7 +139,7 @@ export default async function measure(report: Report) {
     report({
       name: `Assets with ${FILMS} films / with none`,
       value: await compare(both, '#/assets', ['main li video', 'main input']),
-      aim: '≤ 5',
+      aim: '≤ 12 on a calm machine, with all of them drawn',
     })
     await addPictures(full)
     report({
