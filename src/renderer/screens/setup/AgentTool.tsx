@@ -33,6 +33,7 @@ export function AgentTool({ runtimes }: { runtimes: ReturnType<typeof useNativeR
           </div>
         ))}
       </dl>
+      <p>If npm answers “EACCES”, begin its line with “sudo”.</p>
       <RetryButton retry={refetch}>Check again</RetryButton>
     </div>
   )
