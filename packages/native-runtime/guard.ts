@@ -6,18 +6,21 @@ import { randomUUID } from 'node:crypto'
 
 const NAME = 'QUORVANE_OWNER'
 
+const END_ON_LINUX = `
+for file in $(grep -lzxF "$mark" /proc/[0-9]*/environ); do
+  process="\${file#/proc/}"
+  kill -9 "\${process%/environ}"
+done`
+
+/** A search for the mark as it stands would find and end itself first, with half of the others still to tell. */
+const END_ON_MAC = `
+ps -A -E -ww -o pid=,command= | grep "[Q]\${mark#Q}" | while read -r pid _; do kill -9 "$pid"; done`
+
 /** Reads the mark, then nothing more until our end of the line is closed. */
-const WATCH = `
+export const watchScript = (platform = process.platform) => `
 read -r mark
 while read -r _; do :; done
-if [ -d /proc/self ]; then
-  for file in $(grep -lzxF "$mark" /proc/[0-9]*/environ); do
-    process="\${file#/proc/}"
-    kill -9 "\${process%/environ}"
-  done
-else
-  ps -A -E -ww -o pid=,command= | grep -F "$mark" | while read -r pid _; do kill -9 "$pid"; done
-fi 2>/dev/null`
+${platform === 'linux' ? END_ON_LINUX : END_ON_MAC}`
 
 let mark: string | undefined
 
@@ -30,7 +33,7 @@ export function guarded(): Record<string, string> {
 
 function startGuard() {
   const id = randomUUID()
-  const guard = spawn('/bin/sh', ['-c', WATCH], {
+  const guard = spawn('/bin/sh', ['-c', watchScript()], {
     detached: true,
     stdio: ['pipe', 'ignore', 'ignore'],
     env: { PATH: process.env.PATH },
