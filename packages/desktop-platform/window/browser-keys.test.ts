@@ -15,6 +15,7 @@ test.each([
 test.each([
   ['darwin', 'meta+t'],
   ['darwin', 'meta+s'],
+  ['darwin', 'meta+shift+backspace'],
   ['win32', 'ctrl+t'],
   ['linux', 'f1'],
 ] as const)('on %s %s opens no page of the browser', (platform, key) => {

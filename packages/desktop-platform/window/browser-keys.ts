@@ -1,6 +1,8 @@
 // Shortcuts of a browser that would open its own pages in an application's window.
 
-const ofCommand = ['t', 'shift+t', 'o', 's', 'd', 'y', 'shift+j', 'shift+b'].map(key => `meta+${key}`)
+const ofCommand = ['t', 'shift+t', 'o', 's', 'd', 'y', 'shift+j', 'shift+b', 'shift+backspace'].map(
+  key => `meta+${key}`,
+)
 const ofControl = ['t', 'shift+t', 'o', 's', 'd', 'h', 'j', 'u', 'shift+o', 'shift+b', 'shift+delete'].map(
   key => `ctrl+${key}`,
 )
