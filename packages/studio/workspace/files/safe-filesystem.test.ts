@@ -1,5 +1,13 @@
 import { execFileSync } from 'node:child_process'
-import { mkdirSync, readdirSync, readFileSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
+import {
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  realpathSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { temporaryFolder, writeFiles } from '../testing/project.ts'
@@ -9,7 +17,8 @@ import { createSafeFilesystem, safeFilesystem } from './safe-filesystem.ts'
 
 /** A root reached through a linked folder, which is allowed, with every kind of entry in it. */
 function exampleRoot() {
-  const folder = temporaryFolder()
+  // On a Mac it lies behind a link itself.
+  const folder = realpathSync(temporaryFolder())
   writeFiles(folder, {
     'real/root/four': 'four',
     'real/root/empty': '',
