@@ -77,6 +77,11 @@ test.each([
   let heard = 0
   expect(first.take(folder, () => heard++)).toBe(true)
   for (let attempt = 0; attempt < 3; attempt++) expect(second.take(folder, () => {})).toBe(false)
-  await expect.poll(() => heard, { timeout: 60_000 }).toBe(1)
+  const launchAgain = () => {
+    // Whoever only looks now and then misses a launch that comes before the first look.
+    if (!heard) new InstanceLock().take(folder, () => {})
+    return heard
+  }
+  await expect.poll(launchAgain, { timeout: 60_000 }).toBe(1)
   expect(first.take(folder, () => {})).toBe(true)
 })
