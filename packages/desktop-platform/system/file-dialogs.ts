@@ -50,7 +50,7 @@ const kdialog: Tool = {
 }
 
 const APPLE_SCRIPT = {
-  save: 'on run {title, name}\nreturn POSIX path of (choose file name with prompt title default name name)\nend run',
+  save: 'on run {wanted, proposal}\nreturn POSIX path of (choose file name with prompt wanted default name proposal)\nend run',
   open: (what: string) => `on run {title, place}
 if place is "" then
 set chosen to choose ${what} with prompt title with multiple selections allowed

@@ -8,7 +8,7 @@ export async function standaloneMessage({ kind, message, buttons }: Message): Pr
   const last = buttons.length - 1
   if (process.platform === 'darwin') {
     const script = `on run argv
-set answer to display dialog (item 1 of argv) buttons (items 2 thru -1 of argv) default button -1
+set answer to display dialog (item 1 of argv) buttons (items 2 thru -1 of argv) default button 1
 return button returned of answer
 end run`
     const result = await runTool('osascript', ['-e', script, message, ...buttons])
