@@ -128,7 +128,7 @@ function customerOf({ known, letters }: Talk): string {
   return (isThere && first?.from.address) || known?.customer || ''
 }
 
-/** Who makes a case of an offer: whoever calls first since, and wasn't brought in by the company, as a supplier is. */
+/** Who makes a case of an offer: whoever calls first once nobody pursues them, and wasn't brought in by the company. */
 function callerIn({ letters }: Talk, record: MailboxRecord): string | undefined {
   const offer = letters[0]!
   const asked = peopleAsked(letters, offer.to[0] ?? '')
