@@ -26,7 +26,7 @@ await keepParts()
 const { dataFolder, keyFile, leaveSnap, provesItself } = await import('../dist/api-server/own-server.js')
 const port = process.env.QUORVANE_PORT || '3200'
 const address = process.env.QUORVANE_API_URL || `http://127.0.0.1:${port}`
-await leaveSnap(process.env, os.homedir(), folder => provesItself(keyFile(folder), Number(port)))
+leaveSnap(process.env, os.homedir())
 const serverKey = keyFile(dataFolder())
 
 /** The line to the child tells it when this process is gone, even if it was killed: then it ends as well. */

@@ -3,6 +3,7 @@ import {
   mkdirSync,
   mkdtempSync,
   readFileSync,
+  realpathSync,
   rmSync,
   symlinkSync,
   utimesSync,
@@ -11,6 +12,7 @@ import {
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
+import { Store } from '../store/store.ts'
 import { leaveSnap } from './snap-terminal.ts'
 
 const SNAPS = 'snap/code/211/.local/share'
@@ -18,62 +20,84 @@ const USUAL = '.local/share'
 
 /** A home folder with a company in each of the places; the snap's newest folders have a second name. */
 function homeWith(...places: string[]) {
-  const home = mkdtempSync(path.join(tmpdir(), 'home-'))
+  const home = realpathSync(mkdtempSync(path.join(tmpdir(), 'home-')))
   onTestFinished(() => rmSync(home, { recursive: true, force: true }))
   mkdirSync(path.join(home, 'snap/code/211'), { recursive: true })
   symlinkSync('211', path.join(home, 'snap/code/current'))
   for (const place of places) {
     mkdirSync(path.join(home, place, 'quorvane-server'), { recursive: true })
-    writeFileSync(path.join(home, place, 'quorvane-server/records'), place)
+    writeFileSync(path.join(home, place, 'quorvane-server/name'), place)
   }
   return home
 }
 
-test.each<[string, { begun: string[]; terminal?: string; isInUse?: boolean; found: string | undefined }]>([
-  ['comes home from the snap’s terminal', { begun: [SNAPS], terminal: SNAPS, found: SNAPS }],
-  ['comes home from any other', { begun: [SNAPS], found: SNAPS }],
-  ['stays while it is open', { begun: [SNAPS], terminal: SNAPS, isInUse: true, found: SNAPS }],
-  ['is shared with another terminal', { begun: [SNAPS], isInUse: true, found: SNAPS }],
-  ['stays in the snap beside another at home', { begun: [SNAPS, USUAL], terminal: SNAPS, found: SNAPS }],
-  ['stays at home beside another in the snap', { begun: [SNAPS, USUAL], found: USUAL }],
-  ['is found at home from the snap’s terminal', { begun: [USUAL], terminal: SNAPS, found: USUAL }],
-  ['stays where the founder wants it', { begun: [SNAPS, 'mine'], terminal: 'mine', found: 'mine' }],
-])('a company %s', async (_, { begun, terminal, isInUse = false, found }) => {
+/** Which company Quorvane then opens, and where. */
+const opened = (env: NodeJS.ProcessEnv, home: string) => {
+  const place = realpathSync(env.XDG_DATA_HOME ?? path.join(home, USUAL))
+  return [readFileSync(path.join(place, 'quorvane-server/name'), 'utf8'), path.relative(home, place)]
+}
+
+interface Case {
+  begun: string[]
+  terminal?: string
+  isOpen?: boolean
+  opens: [company: string, place: string]
+}
+test.each<[string, Case]>([
+  ['comes home from the snap’s terminal', { begun: [SNAPS], terminal: SNAPS, opens: [SNAPS, USUAL] }],
+  ['comes home from any other', { begun: [SNAPS], opens: [SNAPS, USUAL] }],
+  ['stays while it is open', { begun: [SNAPS], terminal: SNAPS, isOpen: true, opens: [SNAPS, SNAPS] }],
+  ['is shared with another terminal', { begun: [SNAPS], isOpen: true, opens: [SNAPS, SNAPS] }],
+  ['stays beside another at home', { begun: [SNAPS, USUAL], terminal: SNAPS, opens: [SNAPS, SNAPS] }],
+  ['stays at home beside another', { begun: [SNAPS, USUAL], opens: [USUAL, USUAL] }],
+  ['is found at home from the snap’s terminal', { begun: [USUAL], terminal: SNAPS, opens: [USUAL, USUAL] }],
+  ['stays where the founder wants it', { begun: [SNAPS, 'mine'], terminal: 'mine', opens: ['mine', 'mine'] }],
+])('a company %s', (_, { begun, terminal, isOpen, opens }) => {
   const home = homeWith(...begun)
+  if (isOpen) {
+    const records = new Store(path.join(home, SNAPS, 'quorvane-server'), () => new Date())
+    onTestFinished(() => records.close())
+  }
   const env: NodeJS.ProcessEnv = terminal ? { XDG_DATA_HOME: path.join(home, terminal) } : {}
-  await leaveSnap(env, home, async () => isInUse)
-  const place = env.XDG_DATA_HOME ?? path.join(home, USUAL)
-  expect(readFileSync(path.join(place, 'quorvane-server/records'), 'utf8')).toBe(found)
+  leaveSnap(env, home)
+  expect(opened(env, home)).toEqual(opens)
 })
 
 test.each([
   ['home', 1, USUAL],
   ['the snap', 3, SNAPS],
-])('of two copies the one in %s is used that was open last', async (_, usedInSnap, found) => {
+])('of two copies the one in %s is used that was open last', (_, usedInSnap, found) => {
   const home = homeWith(SNAPS, USUAL)
   for (const [place, used] of [
     [SNAPS, usedInSnap],
     [USUAL, 2],
   ] as const) {
     const folder = path.join(home, place, 'quorvane-server')
-    writeFileSync(path.join(folder, 'server-key'), 'the same')
+    writeFileSync(path.join(folder, 'server-key'), 'a'.repeat(64))
     utimesSync(folder, used, used)
   }
   const env: NodeJS.ProcessEnv = { XDG_DATA_HOME: path.join(home, SNAPS) }
-  await leaveSnap(env, home, async () => false)
-  expect(env.XDG_DATA_HOME ?? path.join(home, USUAL)).toBe(path.join(home, found))
+  leaveSnap(env, home)
+  expect(opened(env, home)).toEqual([found, found])
 })
 
-test('a new company begins at home, and programs start with the system’s libraries', async () => {
+test('a company that can’t come home is used where it lies, from any terminal', () => {
+  const home = homeWith(SNAPS)
+  writeFileSync(path.join(home, '.local'), 'in the way')
+  const env: NodeJS.ProcessEnv = {}
+  leaveSnap(env, home)
+  expect(opened(env, home)).toEqual([SNAPS, SNAPS])
+})
+
+test('a new company begins at home, and programs start with the system’s libraries', () => {
   const home = homeWith()
   const env: NodeJS.ProcessEnv = {
     XDG_DATA_HOME: path.join(home, SNAPS),
-    XDG_CONFIG_HOME: path.join(home, 'snap/code/211/.config'),
     GTK_PATH: '/snap/code/211/usr/lib/x86_64-linux-gnu/gtk-3.0',
     GTK_THEME: 'Yaru',
     CHROMIUM: '/snap/bin/chromium',
   }
-  await leaveSnap(env, home, async () => false)
+  leaveSnap(env, home)
   expect(env).toEqual({ GTK_THEME: 'Yaru', CHROMIUM: '/snap/bin/chromium' })
   expect(existsSync(path.join(home, USUAL))).toBe(false)
 })
