@@ -15,8 +15,9 @@ it.each([
   ['.nvm/versions/node/v22/bin', ['.nvm/versions/node/v22']],
   // Keys lie beside these.
   ['shims', ['shims']],
-  ['.cargo/bin', ['.cargo/bin']],
-  ['.local/bin', ['.local/bin']],
+  ['.cargo/bin', ['.cargo/bin', '.cargo/lib/node_modules']],
+  ['.npm-global/bin', ['.npm-global/bin', '.npm-global/lib/node_modules']],
+  ['.local/bin', ['.local/bin', '.local/lib/node_modules']],
   ['.claude/local', ['.claude/local']],
 ])('shows for ~/%s what its programs need', async (folder, needed) => {
   expect(await shown(`${HOME}/${folder}`)).toEqual(needed.map(place => `${HOME}/${place}`))
@@ -24,5 +25,5 @@ it.each([
 
 it('shows on a Mac where the programs lie that those of the system start', async () => {
   expect(await shown('/usr/bin', 'darwin')).toContain('/Library/Developer/CommandLineTools')
-  expect(await shown('/usr/bin')).toEqual(['/usr'])
+  expect(await shown('/usr/bin:/bin')).toEqual(['/usr', '/bin'])
 })

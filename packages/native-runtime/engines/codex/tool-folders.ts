@@ -35,7 +35,8 @@ function installation(folder: string) {
   if (STARTERS.test(folder) && beside !== home)
     // asdf keeps the founder's choice of versions in the home folder itself.
     return path.basename(beside).endsWith('asdf') ? [beside, path.join(home, '.tool-versions')] : [beside]
-  // Beside `~/.cargo/bin` or `~/.local/bin` lie keys, too.
-  const isPrivate = beside === home || path.dirname(beside) === home || beside === path.parse(folder).root
-  return path.basename(folder) === 'bin' && !isPrivate ? [beside] : [folder]
+  if (path.basename(folder) !== 'bin' || beside === path.parse(folder).root) return [folder]
+  // Beside `~/.cargo/bin` or `~/.local/bin` lie keys, too. Programs that npm installs there only lead to its packages.
+  const isPrivate = beside === home || path.dirname(beside) === home
+  return isPrivate ? [folder, path.join(beside, 'lib/node_modules')] : [beside]
 }
