@@ -145,6 +145,7 @@ export class Engine implements UrlSchemes {
     const { border, certificate } = passage
     const client = border.admit(request => this.#answer(request))
     const style = `:root{color-scheme:light dark;background:light-dark(${ground.light},${ground.dark})}`
+    const page = encodeURIComponent(`<title>Quorvane</title><style>${style}</style>`)
     const program = findBrowser()
     const profile = profilePlace(program, userData(), 'browser')
     const browser = await openBrowser({
@@ -153,7 +154,8 @@ export class Engine implements UrlSchemes {
       headless,
       proxyPort: border.port,
       pin: certificate.pin,
-      firstPage: `data:text/html,${encodeURIComponent(`<title>Quorvane</title><style>${style}</style>`)}`,
+      // Wayland desktops call the window what stands before the question mark.
+      firstPage: `data:text/html;Quorvane?,${page}`,
       size: size() ?? { width: 1440, height: 900 },
       debugPort,
     })
