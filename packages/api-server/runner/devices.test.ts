@@ -158,17 +158,15 @@ it('goes on with what rested only once the machine stays awake, and at once with
   expect(mac.turns.map(turn => turn.sessionId)).toEqual([sessionId])
 })
 
-it('gives no device up that had no time to come back because the machine slept', async () => {
+it('gives no device up while the machine sleeps, but for moments', async () => {
   await server.close()
-  server = await startTestServer({ folder, runnerReturnMs: 3000 })
+  server = await startTestServer({ folder, runnerReturnMs: 100 })
   const mac = await working()
-  mac.disconnect()
-  await until(async () => !(await client().getNativeRuntimes.query()).executionDevice)
+  let passed = 0
   const { now } = Date
-  vi.spyOn(Date, 'now').mockImplementation(() => now() + 3_600_000)
-  await new Promise(resolve => setTimeout(resolve, 3100))
-  await connectAs({ running: [run] })
-  await settled()
+  vi.spyOn(Date, 'now').mockImplementation(() => now() + (passed += 30_000))
+  mac.disconnect()
+  await new Promise(resolve => setTimeout(resolve, 500))
   expect(await status()).toBe('AwaitingInput')
 })
 
