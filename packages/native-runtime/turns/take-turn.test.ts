@@ -262,7 +262,7 @@ describe('while the agent works', () => {
     await expect(second).rejects.toThrow('The turn ended')
   })
 
-  it('counts as at work until all of its agents wait for the founder', async () => {
+  it('counts as at work until all of its agents have waited for the founder for an hour', async () => {
     await start()
     const { host } = await nth(1)
     let later = 0
@@ -277,12 +277,12 @@ describe('while the agent works', () => {
       later += minutes * 60_000
       return runner.isAtWork()
     }
-    expect([isAtWorkAfter(1), isAtWorkAfter(9)]).toEqual([true, false])
+    expect([isAtWorkAfter(50), isAtWorkAfter(20)]).toEqual([true, false])
     host.onEvent({ kind: 'text', id: 't', agent: 'another', text: 'Still at it.' })
-    expect([isAtWorkAfter(1), isAtWorkAfter(9)]).toEqual([true, false])
+    expect([isAtWorkAfter(50), isAtWorkAfter(20)]).toEqual([true, false])
     await founder.client.answerRunPrompt.mutate({ id, decision: 'allow' })
     await asked
-    expect(isAtWorkAfter(9)).toBe(true)
+    expect(isAtWorkAfter(70)).toBe(true)
   })
 
   it('goes on over a restart of the server: nothing said is lost, nothing asked twice', async () => {

@@ -74,8 +74,11 @@ function failureOf(end: Extract<AgentEnd, { kind: 'failed' }>): TurnFailure {
 }
 
 const DIFF_EVERY_MS = 3000
-/** While one agent of a turn asks the founder something, others may still work: then they tell of it. */
-const SILENT_MS = 5 * 60_000
+/**
+ * A founder who is out for lunch finds the question as it was: once the machine slept, a whole turn asks it anew. Others of
+ * the turn's agents may still work meanwhile, and tell of it.
+ */
+const SILENT_MS = 60 * 60_000
 const NAMES = { claude: 'Claude', codex: 'Codex', deepseek: 'DeepSeek' }
 const CLOSED = 'Quorvane was closed or this device went to sleep during the turn.'
 
