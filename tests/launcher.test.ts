@@ -60,7 +60,7 @@ test('nothing is built over the parts of a Quorvane that is open', async () => {
 })
 
 test.each([
-  [{ DISPLAY: ':987' }, 'No window can open on the display :987.'],
+  [{ DISPLAY: ':987' }, 'No window can open on the display :987. Start '],
   [{ CHROMIUM: '/nowhere/chromium' }, 'draw no designs or films: The setting CHROMIUM names no program'],
 ])('with %j it serves browsers all the same, and says what is missing', async (environment, reason) => {
   const port = await freePort()

@@ -175,7 +175,7 @@ function notStarted({ headless, program }: BrowserSettings): Error {
   const display = process.platform === 'linux' && !headless && (DISPLAY || WAYLAND_DISPLAY)
   const error = new Error(
     display
-      ? `No window can open on the display ${display}.`
+      ? `No window can open on the display ${display}. Start ${program} in a terminal to see why.`
       : `${program} ends as soon as it is started. Start it in a terminal to see why.`,
   )
   // Founders read it in their terminal, and nothing here is at fault.
