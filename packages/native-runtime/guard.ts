@@ -1,7 +1,7 @@
 // Agent tools go on working when Quorvane is killed, with nobody to ask and nobody to tell. A shell that waits for our
 // end then ends every process that carries our mark. (Windows has no such shell; there the tools stop when they next
 // report.)
-import { spawn } from 'node:child_process'
+import { type ChildProcess, spawn } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
 
 const NAME = 'QUORVANE_OWNER'
@@ -12,37 +12,60 @@ for file in $(grep -lzxF "$mark" /proc/[0-9]*/environ); do
   kill -9 "\${process%/environ}"
 done`
 
-/** A search for the mark as it stands would find and end itself first, with half of the others still to tell. */
+/** There nobody is shown another program's environment: it knows the tools by their numbers, and what they started. */
 const END_ON_MAC = `
-ps -A -E -ww -o pid=,command= | grep "[Q]\${mark#Q}" | while read -r pid _; do kill -9 "$pid"; done`
+ps -A -o pid= -o ppid= | awk -v tools="$tools" '
+  BEGIN { split(tools, numbers, " "); for (place in numbers) ours[numbers[place]] }
+  { parents[$1] = $2 }
+  END {
+    do {
+      more = 0
+      for (pid in parents) if (!(pid in ours) && parents[pid] in ours) { ours[pid]; more = 1 }
+    } while (more)
+    for (pid in ours) if (pid in parents) print pid
+  }' | while read -r pid; do kill -9 "$pid"; done`
 
-/** Reads the mark, then nothing more until our end of the line is closed. */
+/** Reads the mark, then which tools run now, until our end of the line is closed. */
 export const watchScript = (platform = process.platform) => `
 read -r mark
-while read -r _; do :; done
+while read -r now; do tools="$now"; done
 ${platform === 'linux' ? END_ON_LINUX : END_ON_MAC}`
 
-let mark: string | undefined
+let guard: ReturnType<typeof startGuard> | undefined
+const tools = new Set<number>()
 
 /** What marks a process as ours; the first call sets the guard. */
 export function guarded(): Record<string, string> {
   if (process.platform === 'win32') return {}
-  mark ??= startGuard()
-  return { [NAME]: mark }
+  guard ??= startGuard()
+  return { [NAME]: guard.id }
+}
+
+/** An agent tool that has just started. */
+export function guardTool(tool: ChildProcess) {
+  const { pid } = tool
+  if (!pid) return
+  const tell = () => guard?.line.write(`${[...tools].join(' ')}\n`)
+  tools.add(pid)
+  tell()
+  tool.once('exit', () => {
+    tools.delete(pid)
+    tell()
+  })
 }
 
 function startGuard() {
   const id = randomUUID()
-  const guard = spawn('/bin/sh', ['-c', watchScript()], {
+  const watcher = spawn('/bin/sh', ['-c', watchScript()], {
     detached: true,
     stdio: ['pipe', 'ignore', 'ignore'],
     env: { PATH: process.env.PATH },
   })
-  guard.on('error', () => {})
-  guard.stdin.on('error', () => {})
-  guard.stdin.write(`${NAME}=${id}\n`)
+  watcher.on('error', () => {})
+  watcher.stdin.on('error', () => {})
+  watcher.stdin.write(`${NAME}=${id}\n`)
   // It outlives us by a moment, and must not keep us alive.
-  guard.unref()
-  ;(guard.stdin as unknown as { unref(): void }).unref()
-  return id
+  watcher.unref()
+  ;(watcher.stdin as unknown as { unref(): void }).unref()
+  return { id, line: watcher.stdin }
 }

@@ -1,5 +1,6 @@
 // The processes of one turn. Agent tools start shells that start servers, some of which leave their parents; nothing of
-// a turn may outlive it, so each carries a mark in its environment by which it is found again.
+// a turn may outlive it, so each carries a mark in its environment by which it is found again. (macOS shows nobody
+// the mark: there a program stays whose parent has ended before the turn.)
 import {
   type ChildProcess,
   type ChildProcessWithoutNullStreams,
@@ -12,6 +13,7 @@ import { readdir, readFile, readlink } from 'node:fs/promises'
 import { setTimeout as wait } from 'node:timers/promises'
 import { promisify } from 'node:util'
 import { howToStart } from '../command-scripts.ts'
+import { guardTool } from '../guard.ts'
 
 const run = promisify(execFile)
 const PATIENCE_MS = 1000
@@ -49,6 +51,7 @@ export function turnProcesses() {
         windowsHide: true,
       })
       const { pid } = child
+      guardTool(child)
       if (pid) {
         roots.add(pid)
         child.once('exit', () => roots.delete(pid))
