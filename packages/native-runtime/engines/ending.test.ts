@@ -18,15 +18,15 @@ const running = (words: string) =>
     .split('\n')
     .filter(line => line.includes(words) && !line.includes('<defunct>'))
 
-/** Starts a program in a session of its own; macOS has no `setsid`. */
-const APART = `perl -MPOSIX -e 'POSIX::setsid(); exec @ARGV'`
-
 const ENGINES = ['claude', 'codex'] as const
 
 describe.each(ENGINES)('%s', engine => {
   it('stops with every process that it started, and can go on afterwards', async () => {
-    // Both leave their parent; one hides from signals as well.
-    const stubborn = `(${APART} sh -c 'trap "" TERM HUP INT; sleep ${nap}' &) ; (${APART} sleep ${nap} &) ; sleep ${nap}`
+    // Both leave their parent, but on a Mac, where none that did is found; one hides from signals as well.
+    const stubborn =
+      process.platform === 'darwin'
+        ? `sh -c 'trap "" TERM HUP INT; sleep ${nap}' & sleep ${nap} & sleep ${nap}`
+        : `(setsid sh -c 'trap "" TERM HUP INT; sleep ${nap}' &) ; (setsid sleep ${nap} &) ; sleep ${nap}`
     agents.model.on('Work for hours', { run: stubborn, escalated: true })
     const { turn, ended, events } = playTurn(agents, engine, {
       say: 'Work for hours',

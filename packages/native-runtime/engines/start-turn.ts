@@ -15,7 +15,7 @@ async function engineOf(name: EngineName): Promise<RunEngine> {
 
 /** What `clear` does to a place, for whoever could promise something else. */
 const ENDS_WITH_TURN =
-  'Every program that you start ends with your turn, also a server in the background. When the founder wants to see something that has to run, start it only to check it; then tell them the command that starts it, the folder and the address, and never that it runs.'
+  'Every program that you start ends with your turn, also a server in the background. When the founder wants to see something that has to run, start it only to check it, and stop it again; then tell them the command that starts it, the folder and the address, and never that it runs.'
 
 /** How long a tool may take to stop by itself; ending its processes takes up to two seconds more. */
 const POLITE_MS = 2000
