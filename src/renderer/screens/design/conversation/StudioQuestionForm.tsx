@@ -6,10 +6,10 @@ import { Button } from '../../../components/Button.tsx'
 import { ComposerTextarea } from '../../../components/ComposerTextarea.tsx'
 import { useFileDrop } from '../../../conversation/composer/file-drop.ts'
 import { useComposerDraft } from '../../../conversation/drafts/composer-draft.ts'
-import { type AnswerFile, useAnswerFiles } from './answer-files.ts'
 import { joinFiles, takeFiles } from './attachments.ts'
 import type { DesignTalk } from './design-talk.ts'
 import { FileTiles } from './FileTiles.tsx'
+import { useHeldFiles } from './held-files.ts'
 import {
   choose,
   chosen,
@@ -21,6 +21,11 @@ import {
   typed,
 } from './question-answers.ts'
 import styles from './questions.module.css'
+
+interface AnswerFile {
+  questionId: string
+  file: StudioAttachment
+}
 
 interface Props {
   form: Form
@@ -36,7 +41,7 @@ export function StudioQuestionForm({ form, draftId, disabled, hidden, onShowDesi
   const draft = useComposerDraft('design-questions', draftId)
   const answers = readSelections(draft.value)
   const save = (next: typeof answers) => draft.setValue(JSON.stringify(next))
-  const [files, setFiles] = useAnswerFiles(draftId)
+  const [files, setFiles] = useHeldFiles<AnswerFile>(draftId)
   const [problem, setProblem] = useState<string | null>(null)
   const [sending, setSending] = useState(false)
   const off = disabled || sending

@@ -240,6 +240,22 @@ test('says as long as the designer is at work on another project, and keeps the 
   expect(await box()).toHaveValue('A bakery')
 })
 
+test('keeps the files of a message while another project is open', async () => {
+  const { user } = openDesign({
+    snapshot: { projects: [projectNamed('set-a', { name: 'Tea' }), projectNamed('set-b', { name: 'Cake' })] },
+  })
+  const file = () => screen.queryByRole('button', { name: 'Remove a.png' })
+  await box()
+  await user.upload(screen.getByLabelText('Attach files'), new File(['x'], 'a.png', { type: 'image/png' }))
+  await waitFor(() => expect(file()).toBeVisible())
+  await user.click(screen.getByRole('combobox', { name: 'Project' }))
+  await user.click(await screen.findByRole('option', { name: 'Cake' }))
+  await waitFor(() => expect(file()).toBeNull())
+  await user.click(screen.getByRole('combobox', { name: 'Project' }))
+  await user.click(await screen.findByRole('option', { name: 'Tea' }))
+  await waitFor(() => expect(file()).toBeVisible())
+})
+
 test('names an agent tool that is missing on this device', async () => {
   const missing = { state: 'missing', detail: 'Codex is not installed on this device.' }
   open({
