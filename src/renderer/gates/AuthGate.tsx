@@ -2,7 +2,6 @@ import { useQueryClient } from '@tanstack/react-query'
 import { Fragment, type ReactNode, useLayoutEffect, useState } from 'react'
 import { authClient } from '../lib/auth-client.ts'
 import { readStored, writeStored } from '../lib/stored.ts'
-import { beginNewWindow } from '../lib/window-id.ts'
 import { Brand, GatePage } from './GatePage.tsx'
 import { SignIn } from './SignIn.tsx'
 import { Unreachable } from './Unreachable.tsx'
@@ -13,9 +12,7 @@ const LAST_ACCOUNT = 'qv-last-account'
 function startAtHome(account: string) {
   const last = readStored(LAST_ACCOUNT, 'session')
   writeStored(LAST_ACCOUNT, account, 'session')
-  if (last === null || last === account) return
-  beginNewWindow()
-  window.location.replace('#/')
+  if (last !== null && last !== account) window.location.replace('#/')
 }
 
 /** Shows the signed-in application, and never one account what was read for another. */

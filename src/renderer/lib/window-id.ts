@@ -2,12 +2,9 @@ import { readStored, writeStored } from './stored.ts'
 
 const WINDOW = 'qv-window'
 
-/** Tells two windows apart; a reload stays the same window. */
+/** Tells two windows apart; a reload stays the same window, and so does a restart of the application. */
 export function windowId(): string {
-  const id = readStored(WINDOW, 'session') ?? crypto.randomUUID()
-  writeStored(WINDOW, id, 'session')
+  const id = readStored(WINDOW, 'window') ?? crypto.randomUUID()
+  writeStored(WINDOW, id, 'window')
   return id
 }
-
-/** For another account: it must not find what the window kept for the one before. */
-export const beginNewWindow = () => writeStored(WINDOW, null, 'session')

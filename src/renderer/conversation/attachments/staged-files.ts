@@ -1,8 +1,8 @@
 // Files that wait for a message stay with the place that it is written to, as its words do: the founder may look
 // elsewhere first, or a message still be on its way when they come back.
 import { useMemo, useSyncExternalStore } from 'react'
+import { useOwnKey } from '../../data/drafts/own-drafts.ts'
 import { windowId } from '../../lib/window-id.ts'
-import { useWorkspace } from '../../lib/workspace.tsx'
 import { keepFiles, readKeptFiles } from './kept-files.ts'
 import type { StagedAttachment } from './stage-files.ts'
 
@@ -40,10 +40,7 @@ function filesAt(key: string) {
 
 /** Two windows on one conversation have files of their own. Without a place they belong to one composer alone. */
 export function useStagedFiles(place: string | null) {
-  const workspaceId = useWorkspace()?.workspaceId
-  const files = useMemo(
-    () => filesAt(`${windowId()} ${workspaceId} ${place ?? crypto.randomUUID()}`),
-    [workspaceId, place],
-  )
+  const key = useOwnKey('qv:files')(place)
+  const files = useMemo(() => filesAt(`${windowId()} ${key ?? crypto.randomUUID()}`), [key])
   return { files, shots: useSyncExternalStore(listen, files.current) }
 }
