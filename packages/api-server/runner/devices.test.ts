@@ -162,9 +162,9 @@ it('gives no device up while the machine sleeps, but for moments', async () => {
   await server.close()
   server = await startTestServer({ folder, runnerReturnMs: 100 })
   const mac = await working()
-  let passed = 0
+  let looks = 0
   const { now } = Date
-  vi.spyOn(Date, 'now').mockImplementation(() => now() + (passed += 30_000))
+  vi.spyOn(Date, 'now').mockImplementation(() => now() + 30_000 * ++looks)
   mac.disconnect()
   await new Promise(resolve => setTimeout(resolve, 500))
   expect(await status()).toBe('AwaitingInput')
