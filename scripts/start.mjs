@@ -43,11 +43,19 @@ const answers = () => provesItself(serverKey, Number(port))
 const PATIENCE_MS = 10_000
 const RESTART_MS = 500
 
+/** Whether it could be asked. On Windows `kill` would end it half-way: there the broken line to us tells it. */
+function askToEnd(child, signal) {
+  if (process.platform !== 'win32') return Boolean(child?.kill(signal))
+  if (!child?.connected) return false
+  child.disconnect()
+  return true
+}
+
 let server
 let stopping = false
 const stopServer = () => {
   stopping = true
-  server?.kill()
+  askToEnd(server)
 }
 
 /** A server that crashes or is killed while the founder works comes back by itself: its records are on disk. */
@@ -130,7 +138,7 @@ for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'])
   process.on(signal, () => {
     stopping = true
     // What agents say last still reaches the server.
-    if (!application?.kill(signal)) stopServer()
+    if (!askToEnd(application, signal)) stopServer()
   })
 
 const { DISPLAY, QUORVANE_HEADLESS, WAYLAND_DISPLAY } = process.env

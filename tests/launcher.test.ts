@@ -1,12 +1,14 @@
 // `npm start` as founders run it, several times at once and beside programs that take our port.
-import { type ChildProcess, spawnSync } from 'node:child_process'
+import { type ChildProcess, spawn, spawnSync } from 'node:child_process'
+import { once } from 'node:events'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { afterEach, expect, test } from 'vitest'
-import { ended, freePort, startWithoutDisplay } from './open-application.ts'
+import { ended, findPage, freePort, startWithoutDisplay } from './open-application.ts'
 
 const folder = mkdtempSync(path.join(tmpdir(), 'quorvane-start-'))
 const started: ChildProcess[] = []
@@ -46,6 +48,43 @@ test('a second start gets a server of its own when the first one ends', async ()
   second.launcher.kill('SIGTERM')
   await ended(second.launcher)
   await expect(fetch(`http://127.0.0.1:${port}`)).rejects.toThrow()
+})
+
+test('a server whose launcher stops by a signal to the whole terminal serves until that lets it go', async () => {
+  const port = await freePort()
+  const server = spawn(process.execPath, ['dist/api-server/server.js'], {
+    stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
+    env: { ...process.env, QUORVANE_DATA: path.join(folder, 'server'), QUORVANE_PORT: String(port) },
+  })
+  started.push(server)
+  await once(server, 'message')
+  const answer = () => fetch(`http://127.0.0.1:${port}`)
+  await answer()
+  for (const signal of ['SIGINT', 'SIGHUP'] as const) server.kill(signal)
+  await wait(200)
+  expect((await answer()).status).toBe(200)
+  server.disconnect()
+  expect(await ended(server)).toBe(0)
+})
+
+/** There `kill` ends a process at once, whatever the signal. */
+const LIKE_WINDOWS = `import { ChildProcess } from 'node:child_process'
+if (process.argv[1]?.endsWith('start.mjs')) {
+  const { kill } = ChildProcess.prototype
+  ChildProcess.prototype.kill = function () { return kill.call(this, 'SIGKILL') }
+  Object.defineProperty(process, 'platform', { value: 'win32' })
+}`
+
+test('on Windows, too, the application ends in its own time', async () => {
+  const port = await freePort()
+  const { launcher } = start(await freePort(), {
+    NODE_OPTIONS: `--import=data:text/javascript,${encodeURIComponent(LIKE_WINDOWS)}`,
+    QUORVANE_HEADLESS: '1',
+    QUORVANE_DEBUG_PORT: String(port),
+  })
+  await findPage(launcher, port)
+  launcher.kill('SIGINT')
+  expect(await ended(launcher)).toBe(0)
 })
 
 test('nothing is built over the parts of a Quorvane that is open', async () => {

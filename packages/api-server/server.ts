@@ -38,7 +38,7 @@ const isSample = process.argv.includes('--sample')
 let opened: ApiServer | null = null
 const address = await serve()
 console.log(`Quorvane’s API server is ready at ${address}`)
-process.send?.('ready')
+process.send?.('ready', () => {})
 if (mailer === terminalMailer) console.log('Sign-in codes appear here.')
 if (isSample) console.log(`To see the sample company, sign in as ${SAMPLE_FOUNDER}.`)
 
@@ -48,7 +48,7 @@ async function serve(): Promise<string> {
     if (migratesLong(folder)) {
       const address = await serveWithoutRecords(place, PREPARING_RECORDS)
       console.log(`Preparing the records for this version: ${address} opens as soon as that is done.`)
-      process.send?.('ready')
+      process.send?.('ready', () => {})
       await migrateAside(folder)
     }
     return await serveRecords()
@@ -108,7 +108,8 @@ function stop() {
   )
 }
 process.on('SIGTERM', stop)
-process.on('SIGINT', stop)
+// These a terminal sends to all that runs in it. Agents still have their last word then, and a launcher waits for it.
+for (const signal of ['SIGINT', 'SIGHUP'] as const) process.on(signal, () => process.connected || stop())
 // Started by a launcher that is gone, perhaps since before this line: nobody would ever stop this server.
 process.on('disconnect', stop)
 if (process.connected === false) stop()

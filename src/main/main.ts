@@ -54,7 +54,7 @@ launch({
   now: Date.now,
   randomId: randomUUID,
 }).then(
-  () => process.send?.('ready'),
+  () => process.send?.('ready', () => {}),
   error => {
     console.error(`[desktop] ${error instanceof Error ? error.message : error}`)
     platform.app.exit(1)
