@@ -29,7 +29,7 @@ const installedPackagesStayOutside = {
       path.isAbsolute(name) ||
       isOurs(name) ||
       isInside(name) ||
-      importer.includes('/node_modules/')
+      /[/\\]node_modules[/\\]/.test(importer)
         ? undefined
         : { path: name, external: true },
     )

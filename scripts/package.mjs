@@ -46,7 +46,7 @@ for (const dependency of withDependencies(shipped)) {
     dereference: true,
     filter: source =>
       !isBuildLeftover.test(source) &&
-      (!/[.](map|d[.][cm]?ts)$/.test(source) || source.includes('/typescript/lib/')),
+      (!/[.](map|d[.][cm]?ts)$/.test(source) || /[/\\]typescript[/\\]lib[/\\]/.test(source)),
   })
 }
 

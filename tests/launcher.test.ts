@@ -67,6 +67,25 @@ test('a server whose launcher stops by a signal to the whole terminal serves unt
   expect(await ended(server)).toBe(0)
 })
 
+const preloaded = (script: string) => ({
+  NODE_OPTIONS: `--import=data:text/javascript,${encodeURIComponent(script)}`,
+})
+
+const KEPT_PORT = `import { Server } from 'node:net'
+Server.prototype.listen = function () {
+  const refusal = Object.assign(new Error('listen EACCES'), { code: 'EACCES', syscall: 'listen' })
+  process.nextTick(() => this.emit('error', refusal))
+  return this
+}`
+
+test('a port that Windows keeps for itself counts as taken', () => {
+  const { stderr } = spawnSync(process.execPath, ['dist/api-server/server.js'], {
+    encoding: 'utf8',
+    env: { ...process.env, ...preloaded(KEPT_PORT), QUORVANE_DATA: path.join(folder, 'server') },
+  })
+  expect(stderr).toContain('is taken by another program')
+})
+
 /** There `kill` ends a process at once, whatever the signal. */
 const LIKE_WINDOWS = `import { ChildProcess } from 'node:child_process'
 if (process.argv[1]?.endsWith('start.mjs')) {
@@ -78,7 +97,7 @@ if (process.argv[1]?.endsWith('start.mjs')) {
 test('on Windows, too, the application ends in its own time', async () => {
   const port = await freePort()
   const { launcher } = start(await freePort(), {
-    NODE_OPTIONS: `--import=data:text/javascript,${encodeURIComponent(LIKE_WINDOWS)}`,
+    ...preloaded(LIKE_WINDOWS),
     QUORVANE_HEADLESS: '1',
     QUORVANE_DEBUG_PORT: String(port),
   })

@@ -79,8 +79,10 @@ async function serveRecords() {
   return opened.listen()
 }
 
+/** Windows keeps some ports for virtual machines, and says that we may not have them. */
 function endIfPortIsTaken(cause: unknown) {
-  if ((cause as NodeJS.ErrnoException).code !== 'EADDRINUSE') return
+  const { code, syscall } = cause as NodeJS.ErrnoException
+  if (code !== 'EADDRINUSE' && !(code === 'EACCES' && syscall === 'listen')) return
   console.error(`Port ${port} is taken by another program. Set QUORVANE_PORT to another one.`)
   process.exit(1)
 }
