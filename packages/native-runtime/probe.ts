@@ -5,7 +5,7 @@ import { constants } from 'node:fs'
 import { access, realpath, stat } from 'node:fs/promises'
 import path from 'node:path'
 import { promisify } from 'node:util'
-import { INSTALL_CLAUDE_CODE } from '@quorvane/operating-contracts'
+import { INSTALL_CLAUDE_CODE, terminalOf } from '@quorvane/operating-contracts'
 import { howToStart } from './command-scripts.ts'
 import { sandboxRefusal } from './engines/codex/sandbox-refusal.ts'
 import type { EngineName, FailureReason } from './engines/engine.ts'
@@ -110,7 +110,7 @@ export async function installedTool(engine: EngineName, env: Environment) {
     const command = updateByNpm && (await isFromNpm(file)) ? updateByNpm : update
     throw new RuntimeNotReady(
       'outdated',
-      `${label} ${version} is too old for Quorvane. Run "${command}" in a terminal, then try again.`,
+      `${label} ${version} is too old for Quorvane. Run "${command}" in ${terminalOf(process.platform)}, then try again.`,
     )
   }
   const refusal = engine === 'codex' && (await sandboxRefusal(file, args => ask(file, args, env)))
@@ -133,7 +133,7 @@ async function checkSignIn(engine: EngineName, file: string, env: Environment) {
 }
 
 const signedOutMessage = (label: string, signIn: string) =>
-  `Sign in to ${label} on this device: run "${signIn}" in a terminal, then try again.`
+  `Sign in to ${label} on this device: run "${signIn}" in ${terminalOf(process.platform)}, then try again.`
 
 /** The executable that serves an engine (Claude Code's for DeepSeek); fails with a sentence for the founder. */
 export async function assertNativeRuntimeReady(engine: EngineName, environment: Environment) {

@@ -1,7 +1,8 @@
-import { INSTALL_CLAUDE_CODE } from '@quorvane/operating-contracts'
+import { INSTALL_CLAUDE_CODE, terminalOf } from '@quorvane/operating-contracts'
 import { RetryButton } from '../../components/RetryButton.tsx'
 import type { useNativeRuntimes } from '../../data/runtimes.data.ts'
 import { isOffline, runtimeLine } from '../../data/runtimes.model.ts'
+import { desktopBridge } from '../../lib/desktop.ts'
 import styles from './setup.module.css'
 
 const TOOLS = [
@@ -17,7 +18,7 @@ export function AgentTool({ runtimes }: { runtimes: ReturnType<typeof useNativeR
   return (
     <div className={styles.tools}>
       <p>{line}</p>
-      <p>One of them is enough. In a terminal, install it and sign in:</p>
+      <p>One of them is enough. In {terminalOf(desktopBridge()?.platform)}, install it and sign in:</p>
       <dl>
         {TOOLS.map(({ name, install, signIn }) => (
           <div key={name}>
