@@ -37,8 +37,9 @@ export function safeEnvironment(): Environment {
     const upper = name.toUpperCase()
     return KEPT.has(upper) || upper.startsWith('LC_')
   })
-  // No proxy leads to the servers that we start for the tools on this machine.
-  const direct = [process.env.no_proxy ?? process.env.NO_PROXY, '127.0.0.1'].filter(Boolean).join()
+  // No proxy leads to the servers that we start for the tools on this machine. "*" means all, and only by itself.
+  const own = process.env.no_proxy ?? process.env.NO_PROXY
+  const direct = own === '*' ? own : [own, '127.0.0.1'].filter(Boolean).join()
   return {
     ...Object.fromEntries(kept),
     ...guarded(),

@@ -93,12 +93,17 @@ describe('DeepSeek', () => {
   })
 })
 
-it('leads agent tools past the founder’s proxy to what runs on this machine', () => {
-  vi.stubEnv('no_proxy', undefined)
-  vi.stubEnv('NO_PROXY', 'intranet')
-  const direct = 'intranet,127.0.0.1'
-  expect(safeEnvironment()).toMatchObject({ NO_PROXY: direct, no_proxy: direct })
-})
+it.each([
+  ['intranet', 'intranet,127.0.0.1'],
+  ['*', '*'],
+])(
+  'leads agent tools past a founder’s proxy that isn’t for %s to what runs on this machine',
+  (own, direct) => {
+    vi.stubEnv('no_proxy', undefined)
+    vi.stubEnv('NO_PROXY', own)
+    expect(safeEnvironment()).toMatchObject({ NO_PROXY: direct, no_proxy: direct })
+  },
+)
 
 it('hands agents no secret of this machine', () => {
   vi.stubEnv('AWS_SECRET_ACCESS_KEY', 'secret')
