@@ -40,7 +40,12 @@ export async function preparePlace({ engine, folder, tools, readable = [], priva
   return {
     folder: place,
     cli,
-    environment: { ...safeEnvironment(), ...git.environment, ...provider.environment, TMPDIR: temporary },
+    environment: {
+      ...safeEnvironment(),
+      ...git.environment,
+      ...provider.environment,
+      ...asTemporary(temporary),
+    },
     history,
     closed,
     asksForCommands: gitSettings.length > 0 || showsClosed,
@@ -60,6 +65,9 @@ export async function preparePlace({ engine, folder, tools, readable = [], priva
     },
   }
 }
+
+/** Windows and its programs know it by the other names. */
+const asTemporary = (place: string) => ({ TMPDIR: place, TEMP: place, TMP: place })
 
 const isFolder = (place: string) =>
   stat(place).then(

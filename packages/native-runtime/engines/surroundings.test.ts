@@ -1,8 +1,11 @@
 // Helpers of an agent, files that come with a message, and the founder's plan.
+import { execFileSync } from 'node:child_process'
+import { existsSync } from 'node:fs'
 import { writeFile } from 'node:fs/promises'
 import path from 'node:path'
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { eventsOf, playTurn, useTestAgents } from '../testing/run-turn.ts'
+import { preparePlace } from './place.ts'
 
 const agents = useTestAgents()
 const ENGINES = ['claude', 'codex'] as const
@@ -66,4 +69,17 @@ it.each(ENGINES)('hands %s pictures and files, and says how much of the plan is 
     label: 'current',
     usedPercent: 42,
   })
+})
+
+it('gives what an agent starts a temporary folder that goes with the turn', async () => {
+  vi.stubEnv('PATH', agents.searchPath)
+  const { environment, temporary, clear } = await preparePlace({
+    engine: 'claude',
+    folder: agents.folder,
+    tools: [],
+  })
+  const found = execFileSync(process.execPath, ['-p', 'os.tmpdir()'], { env: environment, encoding: 'utf8' })
+  expect(found.trim()).toBe(temporary)
+  await clear()
+  expect(existsSync(temporary)).toBe(false)
 })
