@@ -78,7 +78,10 @@ const osascript: Tool = {
         ],
 }
 
-/** The question travels in the environment, so nothing of it is ever read as a command. */
+/**
+ * The question travels in the environment, so nothing of it is ever read as a command. Windows lets no program come
+ * before the one in use, here the browser's window: the dialog would open behind it.
+ */
 const POWERSHELL = `Add-Type -AssemblyName System.Windows.Forms
 [Console]::OutputEncoding = [Text.Encoding]::UTF8
 $kind = $env:QUORVANE_DIALOG
@@ -89,7 +92,8 @@ else {
   $dialog.Title = $env:QUORVANE_TITLE
   $dialog.Filter = $env:QUORVANE_FILTER
 }
-if ($dialog.ShowDialog() -ne 'OK') { exit 1 }
+$front = New-Object Windows.Forms.Form -Property @{ TopMost = $true }
+if ($dialog.ShowDialog($front) -ne 'OK') { exit 1 }
 if ($kind -eq 'folders') { $dialog.SelectedPath } else { $dialog.FileNames }`
 
 const powershell: Tool = {

@@ -64,7 +64,9 @@ export function createUpdateClient({
       await mkdir(next, { recursive: true, mode: 0o755 })
       const archive = path.join(staging, 'archive.tar.gz')
       await fetchProved(found, archive)
-      await promisify(execFile)('tar', ['-xzf', archive, '-C', next, '--strip-components=1'])
+      // Some take the "C:" of a whole path for the name of another machine.
+      const args = ['-xzf', path.basename(archive), '-C', path.basename(next), '--strip-components=1']
+      await promisify(execFile)('tar', args, { cwd: staging })
       await rm(archive)
       if (!existsSync(path.join(next, 'main/main.js'))) throw new Error('The update archive is incomplete.')
       ready = true
