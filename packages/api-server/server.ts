@@ -7,6 +7,7 @@ import { PREPARING_RECORDS } from '@quorvane/operating-contracts'
 import { terminalMailer } from './auth/terminal-mailer.ts'
 import { type ApiServer, createApiServer } from './create-api-server.ts'
 import { dataFolder } from './own-server/key.ts'
+import { movePatiently } from './patient-moves.ts'
 import { attendSample } from './sample/attend-sample.ts'
 import { createSample } from './sample/create-sample.ts'
 import { sampleClock } from './sample/sample-clock.ts'
@@ -15,6 +16,7 @@ import { migrateAside, migratesLong } from './store/migrate-aside.ts'
 import { explainUnopened } from './store/unopened-records.ts'
 import { serveWithoutRecords } from './without-records.ts'
 
+movePatiently()
 const { env } = process
 
 const renderer = env.QUORVANE_RENDERER || fileURLToPath(new URL('../renderer', import.meta.url))

@@ -1,12 +1,14 @@
 import { randomUUID } from 'node:crypto'
 import { once } from 'node:events'
 import path from 'node:path'
+import { movePatiently } from '@quorvane/api-server/patient-moves'
 import { createChromiumPlatform, createUpdateClient, hasDisplay } from '@quorvane/desktop-platform'
 import { APP_VERSION, PACKAGED } from './build-settings.ts'
 import { launch } from './start/launch.ts'
 import { resolveDesktopAssetPaths } from './start/launch-settings.ts'
 import { groundFor } from './window/ground.ts'
 
+movePatiently()
 const mainScript = import.meta.url
 /** The launcher leaves it out where there is no display. Only our own server may then say for whom agents work. */
 const hasWindow = !(process.env.QUORVANE_SERVER_KEY && process.env.QUORVANE_WITHOUT_WINDOW)
