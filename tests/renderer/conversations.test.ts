@@ -172,7 +172,12 @@ test('what is selected over many pages is copied whole, and whoever searches fin
 
   expect(await stream(page).getByText('Step 0.').count()).toBe(0)
   await page.keyboard.press('Control+f')
-  await stream(page).getByText('Step 0.').waitFor({ state: 'attached' })
+  const longAgo = stream(page).getByText('Step 0.')
+  await longAgo.waitFor({ state: 'attached' })
+  // The browser's search scrolls in the middle of a frame.
+  await longAgo.evaluate(words => new Promise(requestAnimationFrame).then(() => words.scrollIntoView()))
+  await atRest(page)
+  expect((await longAgo.boundingBox())!.y).toBeGreaterThan(0)
 })
 
 test('all that was said in an ordinary conversation is on the page soon after it opened', async () => {

@@ -116,8 +116,12 @@ function Rows<Row>({
     estimateSize,
     getScrollElement: () => pane,
     // To the fraction of a pixel, or the parts that were rounded off add up below the end.
-    measureElement: (row, entry, list) =>
-      entry?.borderBoxSize[0]?.blockSize ?? measureElement(row, entry, list),
+    measureElement: (row, entry, list) => {
+      // The browser's search has just gone elsewhere, and tells it later: where the reader was would be held.
+      if (entry && Math.abs(pane.scrollTop - (list.scrollOffset ?? 0)) > pane.clientHeight)
+        pane.dispatchEvent(new Event('scroll'))
+      return entry?.borderBoxSize[0]?.blockSize ?? measureElement(row, entry, list)
+    },
     initialRect: { width: pane.clientWidth, height: pane.clientHeight },
     initialMeasurementsCache: measured,
     initialOffset: () => {

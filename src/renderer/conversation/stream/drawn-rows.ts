@@ -35,7 +35,8 @@ export function useDrawnRows(pane: HTMLElement, count: number, keyAt: (index: nu
   useEffect(() => {
     // In between whatever the founder does.
     startTransition(() => setHasTime(true))
-    const pressed = (press: KeyboardEvent) => isSearch(press) && startTransition(() => setSearched(true))
+    // At once, though it takes a while: the browser's search waits for the page, and finds nothing in half of it.
+    const pressed = (press: KeyboardEvent) => isSearch(press) && setTimeout(() => setSearched(true))
     const changed = () => selected()
     // The browser copies what is on the page once all have heard of it; of a change it tells later.
     const copied = () => {
