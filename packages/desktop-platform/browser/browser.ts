@@ -95,7 +95,8 @@ function argumentsOf(settings: BrowserSettings): string[] {
     // Chromium refuses its own sandbox to the superuser.
     ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
     ...(settings.headless
-      ? ['--headless', '--hide-scrollbars', settings.firstPage]
+      ? // Otherwise its screen is smaller than the window, which is then cut to it.
+        ['--headless', `--screen-info={${width}x${height}}`, '--hide-scrollbars', settings.firstPage]
       : [`--app=${settings.firstPage}`]),
   ]
 }
