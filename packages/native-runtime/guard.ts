@@ -12,18 +12,18 @@ for file in $(grep -lzxF "$mark" /proc/[0-9]*/environ); do
   kill -9 "\${process%/environ}"
 done`
 
-/** There nobody is shown another program's environment: it knows the tools by their numbers, and what they started. */
+/**
+ * There nobody is shown another program's environment: it knows the tools by their numbers, and what they started. Each
+ * stands still first, lest it start more or leave its own behind.
+ */
 const END_ON_MAC = `
-ps -A -o pid= -o ppid= | awk -v tools="$tools" '
-  BEGIN { split(tools, numbers, " "); for (place in numbers) ours[numbers[place]] }
-  { parents[$1] = $2 }
-  END {
-    do {
-      more = 0
-      for (pid in parents) if (!(pid in ours) && parents[pid] in ours) { ours[pid]; more = 1 }
-    } while (more)
-    for (pid in ours) if (pid in parents) print pid
-  }' | while read -r pid; do kill -9 "$pid"; done`
+end() {
+  kill -STOP "$1"
+  started=$(ps -A -o pid= -o ppid= | awk -v parent="$1" '$2 == parent { print $1 }')
+  kill -9 "$1"
+  for process in $started; do end "$process"; done
+}
+for tool in $tools; do end "$tool"; done`
 
 /** Reads the mark, then which tools run now, until our end of the line is closed. */
 export const watchScript = (platform = process.platform) => `
