@@ -53,7 +53,7 @@ test('starts Codex in its sandbox, with approved tools', () => {
       'model_context_window=200',
       'default_permissions="quorvane"',
       'permissions={quorvane={filesystem={":minimal"="read","/usr/lib/codex"="read",":project_roots"={"."="write"}}}}',
-      'mcp_servers.quorvane={url="http://127.0.0.1:1/mcp",bearer_token_env_var="QUORVANE_NATIVE_PLANNER_MCP_TOKEN",tools={"render_workspace"={approval_mode="auto"},"delete_workspace"={approval_mode="approve"},"search_repository"={approval_mode="auto"}}}',
+      'mcp_servers.quorvane={url="http://127.0.0.1:1/mcp",bearer_token_env_var="QUORVANE_NATIVE_PLANNER_MCP_TOKEN",required=true,startup_timeout_sec=120,tools={"render_workspace"={approval_mode="auto"},"delete_workspace"={approval_mode="approve"},"search_repository"={approval_mode="auto"}}}',
     ]),
   )
   expect(args.slice(-5)).toEqual(['--color', 'never', '--cd', '/tree', '-'])

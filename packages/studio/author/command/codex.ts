@@ -17,6 +17,9 @@ export const codexMcpConfig = (url: string, tools: readonly HostTool[]): string 
   `mcp_servers.quorvane=${table({
     url: json(url),
     bearer_token_env_var: json(MCP_TOKEN_ENV),
+    // Else a slow machine's whole run goes without tools that come a moment late.
+    required: 'true',
+    startup_timeout_sec: '120',
     tools: approvals(tools.map(tool => [tool.name, approvalMode(tool)])),
   })}`
 

@@ -269,6 +269,21 @@ test('leaves nothing running', async () => {
   expect(stdout.toString()).toMatch(/^(Z.*\n)?$/)
 })
 
+test('gives Codex its tools also where a slow machine hands them over late', async () => {
+  agents.model.on('Design a home screen', { host: 'render_workspace' }, { say: 'Rendered.' })
+  const createNativePlannerMcpServer: typeof runtime.createNativePlannerMcpServer = tools => {
+    const map: typeof tools.map = toOther => {
+      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 3000)
+      return tools.map(toOther)
+    }
+    return runtime.createNativePlannerMcpServer(Object.assign([...tools], { map }))
+  }
+  const slow = { ...runtime, createNativePlannerMcpServer }
+  expect(await run({ modelId: MODELS[1][0] }, { runtime: slow }).result).toMatchObject({
+    timing: { renders: 1 },
+  })
+})
+
 test('refuses an unknown model before anything else', async () => {
   const { events, result } = run({ modelId: 'claude-code:claude-1' })
   await expect(result).rejects.toThrow('Unsupported native Studio model: claude-code:claude-1')
