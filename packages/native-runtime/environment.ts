@@ -31,20 +31,25 @@ export function searchPath() {
   return [...new Set([...known, ...usual, path.dirname(process.execPath), older])]
 }
 
+/** No proxy leads to the servers that we start for the tools on this machine. "*" means all, and only by itself. */
+export function pastProxies(): Environment {
+  const own = process.env.no_proxy ?? process.env.NO_PROXY
+  const direct = own === '*' ? own : [own, '127.0.0.1'].filter(Boolean).join()
+  return { NO_PROXY: direct, no_proxy: direct }
+}
+
 /** The base environment of every agent tool. */
 export function safeEnvironment(): Environment {
   const kept = Object.entries(process.env).filter(([name]) => {
     const upper = name.toUpperCase()
     return KEPT.has(upper) || upper.startsWith('LC_')
   })
-  // No proxy leads to the servers that we start for the tools on this machine. "*" means all, and only by itself.
-  const own = process.env.no_proxy ?? process.env.NO_PROXY
-  const direct = own === '*' ? own : [own, '127.0.0.1'].filter(Boolean).join()
+  const namesProxy = kept.some(([name]) => /^(?:https?|all)_proxy$/i.test(name))
   return {
     ...Object.fromEntries(kept),
     ...guarded(),
-    NO_PROXY: direct,
-    no_proxy: direct,
+    // Where none is named, Python asks a Mac or Windows for its proxy, and no longer does once it finds these.
+    ...(namesProxy && pastProxies()),
     PATH: searchPath().join(path.delimiter),
   }
 }

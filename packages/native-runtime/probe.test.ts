@@ -4,7 +4,7 @@ import path from 'node:path'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { safeEnvironment, searchPath } from './environment.ts'
 import { assertNativeRuntimeReady, probeNativeRuntime } from './probe.ts'
-import { setDeepSeekKeyReader, withDeepSeekAccount } from './provider.ts'
+import { providerEnvironment, setDeepSeekKeyReader, withDeepSeekAccount } from './provider.ts'
 import { startTestAgents } from './testing/test-agents.ts'
 
 let folder: string
@@ -93,17 +93,26 @@ describe('DeepSeek', () => {
   })
 })
 
-it.each([
-  ['intranet', 'intranet,127.0.0.1'],
-  ['*', '*'],
-])(
-  'leads agent tools past a founder’s proxy that isn’t for %s to what runs on this machine',
-  (own, direct) => {
-    vi.stubEnv('no_proxy', undefined)
+describe('a founder’s proxy', () => {
+  beforeEach(() => {
+    for (const name of ['http_proxy', 'https_proxy', 'all_proxy', 'no_proxy'])
+      for (const each of [name, name.toUpperCase()]) vi.stubEnv(each, undefined)
+  })
+
+  it.each([
+    ['intranet', 'intranet,127.0.0.1'],
+    ['*', '*'],
+  ])('that isn’t for %s isn’t for what runs on this machine either', (own, direct) => {
+    vi.stubEnv('HTTPS_PROXY', 'http://proxy')
     vi.stubEnv('NO_PROXY', own)
     expect(safeEnvironment()).toMatchObject({ NO_PROXY: direct, no_proxy: direct })
-  },
-)
+  })
+
+  it('that only the system knows is still found by what agents run, and not asked for our tools', async () => {
+    expect(safeEnvironment()).not.toHaveProperty('no_proxy')
+    expect(await providerEnvironment('codex')).toMatchObject({ no_proxy: '127.0.0.1' })
+  })
+})
 
 it('hands agents no secret of this machine', () => {
   vi.stubEnv('AWS_SECRET_ACCESS_KEY', 'secret')

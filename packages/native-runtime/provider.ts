@@ -2,7 +2,7 @@
 // is reached by Claude Code with the key that the founder saved.
 import { AsyncLocalStorage } from 'node:async_hooks'
 import type { EngineName } from './engines/engine.ts'
-import type { Environment } from './environment.ts'
+import { type Environment, pastProxies } from './environment.ts'
 import { RuntimeNotReady } from './not-ready.ts'
 import type { DeepSeekKeyReader } from './runtime.ts'
 
@@ -25,7 +25,9 @@ export const withDeepSeekAccount = <T>(accountId: string | null, run: () => T): 
 
 /** Wins over every other variable. An agent's commands could read the key: a run gets this through `withholdKey`. */
 export async function providerEnvironment(engine: EngineName): Promise<Environment> {
-  if (engine !== 'deepseek') return {}
+  // It asks a Mac or Windows for its proxy, and would ask that one for our tools.
+  if (engine === 'codex') return pastProxies()
+  if (engine === 'claude') return {}
   const accountId = account.getStore()
   const key = accountId && (await reader?.(accountId))
   if (!key) {
