@@ -43,19 +43,14 @@ const answers = () => provesItself(serverKey, Number(port))
 const PATIENCE_MS = 10_000
 const RESTART_MS = 500
 
-/** Whether it could be asked. On Windows `kill` would end it half-way: there the broken line to us tells it. */
-function askToEnd(child, signal) {
-  if (process.platform !== 'win32') return Boolean(child?.kill(signal))
-  if (!child?.connected) return false
-  child.disconnect()
-  return true
-}
+/** It ends in its own time once the line to us is broken. On Windows a signal would end it half-way. */
+const letGo = child => child?.connected && child.disconnect()
 
 let server
 let stopping = false
 const stopServer = () => {
   stopping = true
-  askToEnd(server)
+  letGo(server)
 }
 
 /** A server that crashes or is killed while the founder works comes back by itself: its records are on disk. */
@@ -111,6 +106,7 @@ async function runApplication(environment) {
   await serverAnswers
   started.send('The API server answers.', () => {})
   const [code] = await ended
+  application = undefined
   return { code, isReady }
 }
 
@@ -138,7 +134,8 @@ for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'])
   process.on(signal, () => {
     stopping = true
     // What agents say last still reaches the server.
-    if (!askToEnd(application, signal)) stopServer()
+    if (application) letGo(application)
+    else stopServer()
   })
 
 const { DISPLAY, QUORVANE_HEADLESS, WAYLAND_DISPLAY } = process.env

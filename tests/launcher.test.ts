@@ -50,7 +50,7 @@ test('a second start gets a server of its own when the first one ends', async ()
   await expect(fetch(`http://127.0.0.1:${port}`)).rejects.toThrow()
 })
 
-test('a server whose launcher stops by a signal to the whole terminal serves until that lets it go', async () => {
+test('a server whose launcher stops by a signal to all of a session serves until that lets it go', async () => {
   const port = await freePort()
   const server = spawn(process.execPath, ['dist/api-server/server.js'], {
     stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
@@ -60,7 +60,7 @@ test('a server whose launcher stops by a signal to the whole terminal serves unt
   await once(server, 'message')
   const answer = () => fetch(`http://127.0.0.1:${port}`)
   await answer()
-  for (const signal of ['SIGINT', 'SIGHUP'] as const) server.kill(signal)
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) server.kill(signal)
   await wait(200)
   expect((await answer()).status).toBe(200)
   server.disconnect()
@@ -86,12 +86,27 @@ test('a port that Windows keeps for itself counts as taken', () => {
   expect(stderr).toContain('is taken by another program')
 })
 
+test('agents have their last word, however often a terminal says to stop', async () => {
+  const port = await freePort()
+  const { launcher, says } = start(port)
+  await expect.poll(() => says.text, { timeout: 60_000 }).toContain('Open http://127.0.0.1')
+  const processes = spawnSync('ps', ['-A', '-o', 'pid=,ppid=,args='], { encoding: 'utf8' }).stdout
+  const application = Number(new RegExp(`(\\d+) +${launcher.pid} .*main\\.js`).exec(processes)?.[1])
+  process.kill(application, 'SIGSTOP')
+  for (let times = 0; times < 2; times++) {
+    launcher.kill('SIGINT')
+    await wait(200)
+  }
+  expect((await fetch(`http://127.0.0.1:${port}`)).status).toBe(200)
+  process.kill(application, 'SIGCONT')
+  expect(await ended(launcher)).toBe(0)
+})
+
 /** There `kill` ends a process at once, whatever the signal. */
 const LIKE_WINDOWS = `import { ChildProcess } from 'node:child_process'
 if (process.argv[1]?.endsWith('start.mjs')) {
   const { kill } = ChildProcess.prototype
   ChildProcess.prototype.kill = function () { return kill.call(this, 'SIGKILL') }
-  Object.defineProperty(process, 'platform', { value: 'win32' })
 }`
 
 test('on Windows, too, the application ends in its own time', async () => {

@@ -38,6 +38,11 @@ const isSample = process.argv.includes('--sample')
 
 /** None while the records can't be opened. */
 let opened: ApiServer | null = null
+let stopping = false
+// Started by a launcher that is gone, perhaps since before this line: nobody would ever stop this server.
+process.on('disconnect', stop)
+if (process.connected === false) stop()
+
 const address = await serve()
 console.log(`Quorvane’s API server is ready at ${address}`)
 process.send?.('ready', () => {})
@@ -99,7 +104,6 @@ function explain(cause: unknown): string {
   return `${why}\nNothing was changed: they ${existsSync(file) ? 'lie' : 'belong'} in ${file}. ${help}`
 }
 
-let stopping = false
 function stop() {
   if (stopping) return
   stopping = true
@@ -111,9 +115,7 @@ function stop() {
     },
   )
 }
-process.on('SIGTERM', stop)
-// These a terminal sends to all that runs in it. Agents still have their last word then, and a launcher waits for it.
-for (const signal of ['SIGINT', 'SIGHUP'] as const) process.on(signal, () => process.connected || stop())
-// Started by a launcher that is gone, perhaps since before this line: nobody would ever stop this server.
-process.on('disconnect', stop)
-if (process.connected === false) stop()
+// A terminal or the end of a session sends these to all that runs there. Agents still have their last word then, and a
+// launcher waits for it.
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const)
+  process.on(signal, () => process.connected || stop())
