@@ -73,6 +73,19 @@ describe.each(ENGINES)('%s', engine => {
     expect(await turn.ended).toEqual({ kind: 'stopped' })
   })
 
+  it.skipIf(process.platform === 'win32')(
+    'counts as stopped though a terminal ended its helpers',
+    async () => {
+      agents.model.on('Think', { silent: true })
+      const { turn } = playTurn(agents, engine, { say: 'Think' })
+      await vi.waitFor(() => expect(agents.model.heard).toHaveLength(1), 60_000)
+      const ps = path.join(agents.searchPath.split(path.delimiter)[0]!, 'ps')
+      await writeFile(ps, '#!/bin/sh\nkill -INT $$\n', { mode: 0o755 })
+      await turn.stop()
+      expect(await turn.ended).toEqual({ kind: 'stopped' })
+    },
+  )
+
   it('stops before it has started', async () => {
     const { turn } = playTurn(agents, engine, { say: 'Never mind' })
     await turn.stop()

@@ -105,7 +105,9 @@ function signal(pid: number, name: NodeJS.Signals) {
 
 /** Every living process with its parent; one that only waits to be buried doesn't count. */
 async function processParents() {
-  const { stdout } = await run('ps', ['-A', '-o', 'pid=,ppid=,stat='])
+  const look = () => run('ps', ['-A', '-o', 'pid=,ppid=,stat='])
+  // Ctrl+C, pressed again while all this ends, reaches the first look as well.
+  const { stdout } = await look().catch(look)
   const rows = stdout.trim().split('\n')
   return new Map(
     rows.flatMap(row => {

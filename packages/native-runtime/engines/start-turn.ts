@@ -57,6 +57,8 @@ export const startTurn: StartTurn = (turn, host) => {
         return otherFailure(turn.engine, String(error?.message ?? error))
       return { kind: 'failed', reason: error.reason, message: error.message }
     })
+    // Ctrl+C in a terminal ends the tool and whatever else runs there at the same time.
+    .then((end): AgentEnd => (end.kind === 'failed' && stopping.signal.aborted ? { kind: 'stopped' } : end))
     .finally(() => hand(null))
 
   return {
