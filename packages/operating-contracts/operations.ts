@@ -112,7 +112,8 @@ export const operationTargetSchema = z.strictObject({
 
 export const operationPreparationSchema = z.strictObject({
   schemaVersion: z.literal(1),
-  workspaceId: z.uuid(),
+  // Follows from the request that made the workspace, so it is no UUID by the book.
+  workspaceId: z.guid(),
   operationId: z.uuid(),
   operationVersionId: z.uuid(),
   definition: operationDefinitionSchema,

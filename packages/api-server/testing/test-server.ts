@@ -63,7 +63,12 @@ export async function startTestServer({ prepare, ...options }: TestOptions = {})
     async founder(email: string) {
       const token = await signIn(email)
       const client = connect(address, token)
-      const workspace = await client.createWorkspace.mutate({ name: 'Harbour', timezone: 'UTC' })
+      const workspace = await client.createWorkspace.mutate({
+        name: 'Harbour',
+        timezone: 'UTC',
+        // As the window does.
+        requestId: crypto.randomUUID(),
+      })
       return { token, client, workspace, workspaceSlug: workspace.slug }
     },
     async close() {
