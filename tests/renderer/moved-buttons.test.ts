@@ -82,6 +82,17 @@ test.each([
   expect(await heard()).toEqual([name])
 })
 
+test('a press doesn’t meet the next card when another window decides right after the pointer has come', async () => {
+  await show(QUEUE)
+  await page.mouse.move(...at(0))
+  await show(card('ad'))
+  await page.mouse.click(...at(0))
+  expect(await heard()).toEqual([])
+  await pass(600)
+  await page.mouse.click(...at(0))
+  expect(await heard()).toEqual(['ad'])
+})
+
 test.each<[string, () => Promise<unknown>]>([
   ['a mouse', () => page.mouse.click(...at(0))],
   ['a finger', () => page.touchscreen.tap(...at(0))],

@@ -55,6 +55,8 @@ export function holdMovedPresses() {
   const follow = (event: MouseEvent) => {
     pointer = event
     wake()
+    // What stands there now may be gone by the next look.
+    look()
   }
   const forget = () => {
     looks = []
