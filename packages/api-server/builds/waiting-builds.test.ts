@@ -253,3 +253,23 @@ it.each(['before', 'after'] as const)(
     ])
   },
 )
+
+it('takes no turn without words for what its agent had heard after all while it was held', async () => {
+  const { client } = founder
+  const sessionId = await build(first, 'Write the prices')
+  await until(() => isAtWork(sessionId))
+  const { executionId } = device.heard.findLast(item => item.kind === 'offer')!
+  const messageIds = device.turns.at(-1)!.messages.map(({ id }) => id)
+  const outcome = { kind: 'failed', message: 'Away.', reason: 'device-gone' } as const
+  await client.answerRunnerWork.mutate({ executionId, outcome })
+  await use('propose_plan_change', { summary: 'No letters', edits: [{ op: 'archive', taskId: second }] })
+  await connectDevice(client)
+  await client.reportRunnerTurn.mutate({ executionId, entries: [{ kind: 'heard', messageIds }] })
+  await decide('reject')
+  const back = await connectDevice(client)
+  const resumed = () => back.turns.find(turn => turn.sessionId === sessionId)
+  await until(resumed)
+  expect(resumed()!.messages.map(({ content }) => content)).toEqual([
+    'Quorvane is open again. Go on from where the work stands now.',
+  ])
+})

@@ -129,6 +129,21 @@ it.each(returns)('a turn whose device %s', async (_name, next, expected) => {
   await expect.poll(status).toBe(expected)
 })
 
+it('leaves a device all that it went on with after a crash', async () => {
+  const mac = await working()
+  const { slug } = (await client().listWorkspaces.query())[0]!
+  await client().startMission.mutate({ workspaceSlug: slug, objective: 'Sell dearer' })
+  await until(() => mac.turns.length === 2)
+  mac.disconnect()
+  await server.close()
+  server = await startTestServer({ folder, runnerReturnMs: RETURN_MS })
+  const back = await connectAs()
+  await until(() => back.turns.length === 2)
+  await new Promise(resolve => setTimeout(resolve, RETURN_MS + 100))
+  const { store } = server.server.services
+  expect(store.all('SELECT id FROM runs WHERE finished_at IS NULL')).toHaveLength(2)
+})
+
 it('goes on with what rested only once the machine stays awake, and at once with what the founder says', async () => {
   await server.close()
   server = await startTestServer({ folder, runnerAwakeMs: 60_000 })

@@ -210,6 +210,8 @@ export class RunnerHub implements Runners {
         throw cause
       }
     }
+    // A start comes here for each thing that it had in hand.
+    clearTimeout(this.#away.get(`${accountId} ${deviceId}`))
     this.#away.set(`${accountId} ${deviceId}`, this.#after(ms, giveUp))
   }
 

@@ -78,7 +78,8 @@ const TAKE: { [Kind in TurnEntry['kind']]: (reported: Reported, entry: Entry<Kin
       agent_session: session,
       agent_session_device: run.device_id,
     }),
-  heard: (reported, { messageIds }) => mark(reported, messageIds, 'heard = 1'),
+  // Since its turn was given up, it may wait to be said again.
+  heard: (reported, { messageIds }) => mark(reported, messageIds, 'heard = 1, queued = 0'),
   unheard: (reported, { messageIds }) => mark(reported, messageIds, 'queued = 1, heard = 0, run_id = NULL'),
   sources: ({ store, run }, { sources }) => addSources(store, run.id, sources),
   tokens: ({ store, run }, { tokens, context }) =>

@@ -71,8 +71,10 @@ export function turnProcesses() {
         await Promise.all([...roots].map(endTree))
         return
       }
+      let left = await living()
+      // Begins only now: on a slow machine the first look alone takes longer.
       const deadline = Date.now() + PATIENCE_MS
-      for (let left = await living(); left.size > 0; left = await living(left)) {
+      for (; left.size > 0; left = await living(left)) {
         for (const pid of left) signal(pid, Date.now() < deadline ? 'SIGTERM' : 'SIGKILL')
         if (Date.now() > deadline + PATIENCE_MS) return
         await wait(LOOK_AGAIN_MS)
