@@ -33,6 +33,9 @@ it('calls the founder when a customer who was won writes in the thread of the of
   const ann = await lead('ann@club.example')
   ann.says('Yes, please!')
   await sync()
+  // Under another subject it stands in a thread of its own.
+  comes('another', 'ann@club.example', 'On Friday?', { answers: ann.letter, subject: 'When?' })
+  await sync()
   expect(await listed()).toEqual([])
   await ann.moves({ type: 'move', stageId: 'won' })
   await sync()
@@ -122,4 +125,13 @@ it('leaves a lead who is pursued again to Sales, once their case is closed', asy
   bob.says('Hello?')
   await sync()
   expect(await waiting()).toEqual(['bob@club.example'])
+})
+
+it('hears who answers for a lead where Sales doesn’t look', async () => {
+  await use()
+  const { letter } = await lead('ann@club.example')
+  await sync()
+  comes('another', 'eve@club.example', 'Ann is ill.', { answers: letter, subject: 'For Ann' })
+  await sync()
+  expect(await waiting()).toEqual(['eve@club.example'])
 })

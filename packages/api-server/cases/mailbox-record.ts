@@ -55,7 +55,7 @@ export function mailboxRecord(store: Store, { workspaceId, source }: MailboxPlac
   }
   return {
     isFormerLeads: (letter: string, by: string) => isFormerLeads(store, workspaceId, letter, by),
-    isPursuedLeads: (letter: string) => isPursuedLeads(store, workspaceId, letter),
+    isPursuedLeads: (letter: string, by?: string) => isPursuedLeads(store, workspaceId, letter, by),
     talk: (id: string) => find('external_id = ?', id).map(known)[0],
     talkWith: (letter: string) =>
       find('id IN (SELECT case_id FROM case_messages WHERE outside_id = ?)', letter).map(known)[0],

@@ -60,7 +60,8 @@ function isCustomers({ letters }: Talk, record: MailboxRecord): boolean {
   const [first] = letters
   const last = letters.findLast(({ by }) => by !== 'machine')
   return (
-    first?.by === 'person' ||
+    // An answer under another subject stands in a thread without the letter to the lead.
+    (first?.by === 'person' && !first.answers.some(id => record.isPursuedLeads(id, first.writer))) ||
     (first?.by === 'us' && last?.by === 'person' && record.isFormerLeads(first.id, last.at))
   )
 }

@@ -127,12 +127,17 @@ it('names what is wrong with an offer', async () => {
   ])
 })
 
-it('passes on why a call was refused, without the token', async () => {
-  answer = async () => {
-    throw new Error(`No such table for ${desk.token}`)
-  }
+it.each<[string, () => Promise<unknown>, string]>([
+  [
+    'was refused, without the token',
+    () => Promise.reject(new Error(`No such table for ${desk.token}`)),
+    'No such table for …”',
+  ],
+  ['answered too much', async () => 'x'.repeat(5_000_000), 'more than Quorvane reads'],
+])('passes on why a call %s', async (_why, given, words) => {
+  answer = given
   const { id: connectionId } = await connect()
   const sync = at.founder.syncCxConnection({ workspaceSlug: at.workspaceSlug, connectionId })
-  await expect(sync).rejects.toThrow(/answered with an error .*No such table for …”/)
-  expect(await faults()).toMatchObject([{ tool: 'list', fault: expect.stringContaining('No such table') }])
+  await expect(sync).rejects.toThrow(words)
+  expect(await faults()).toMatchObject([{ tool: 'list', fault: expect.stringContaining(words) }])
 })

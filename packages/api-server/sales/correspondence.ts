@@ -50,8 +50,8 @@ export function isFormerLeads(store: Store, workspaceId: string, messageId: stri
   return (isWon || lead.status === 'lost') && by > (moved?.at ?? lead.stageSince)
 }
 
-/** Sales hears whoever this letter went to. */
-export function isPursuedLeads(store: Store, workspaceId: string, messageId: string): boolean {
+/** Sales hears whoever this letter went to, but others, such as a colleague, only in its thread. */
+export function isPursuedLeads(store: Store, workspaceId: string, messageId: string, by?: string): boolean {
   const { lead, isWon } = leadWrittenTo(store, workspaceId, messageId) ?? {}
-  return lead !== undefined && !isWon && isPursued(lead)
+  return lead !== undefined && !isWon && isPursued(lead) && isSameAddress(by ?? lead.email, lead.email)
 }

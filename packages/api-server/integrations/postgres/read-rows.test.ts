@@ -1,8 +1,9 @@
 // What a target query may do to a company's database: read one record, and nothing else.
+import { type AddressInfo, createServer } from 'node:net'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { type CompanyDatabase, MARINA_QUERY, startCompanyDatabase } from '../../testing/company-database.ts'
 import { parseAddress } from './address.ts'
-import { readRows } from './read-rows.ts'
+import { readRows, tryDatabase } from './read-rows.ts'
 
 let database: CompanyDatabase
 beforeAll(async () => {
@@ -68,6 +69,17 @@ it('reads texts as they were checked where the database ends them elsewhere', as
   const { rows } = await read(`SELECT $1 AS id, '\\', '${words}'`)
   await database.run('RESET standard_conforming_strings')
   expect(rows).toEqual([['marina-1', '\\', words]])
+})
+
+it('tells that a server lets nobody in from here, and blames no password for it', async () => {
+  const why = 'no pg_hba.conf entry for host "10.0.0.7", no encryption'
+  const fields = Buffer.from(`SFATAL\0C28000\0M${why}\0\0`)
+  const refusal = Buffer.from([0x45, 0, 0, 0, fields.length + 4, ...fields])
+  const server = createServer(socket => socket.once('data', () => socket.end(refusal)))
+  await new Promise<void>(done => server.listen(0, '127.0.0.1', done))
+  const { port } = server.address() as AddressInfo
+  await expect(tryDatabase(parseAddress(`postgres://ada:secret@127.0.0.1:${port}/shop`))).rejects.toThrow(why)
+  server.close()
 })
 
 // The last one: this database is busy for ever afterwards.

@@ -87,7 +87,6 @@ const KNOWN: Record<string, string> = {
   ENOTFOUND: 'This database server was not found. Check the name in its address.',
   EAI_AGAIN: 'This database server was not found. Check the name in its address.',
   '28P01': 'The database does not accept this user and password.',
-  '28000': 'The database does not accept this user and password.',
   '3D000': 'There is no database of this name on the server.',
   '57014': 'The database took too long to answer.',
   '55P03': 'The record is locked by somebody else right now. Try again.',

@@ -98,8 +98,8 @@ export async function withToolServer<Result>(
           .request({ method: 'tools/call', params }, CallToolResultSchema, { timeout: CALL_MS })
           // Servers tell a refusal either way.
           .catch(cause => {
-            if (!(cause instanceof McpError) || unanswered.has(cause.code)) throw cause
-            return { isError: true, content: [{ type: 'text', text: cause.message }] }
+            if (!fault && (!(cause instanceof McpError) || unanswered.has(cause.code))) throw cause
+            return { isError: true, content: [{ type: 'text', text: (fault ?? cause).message }] }
           })
         return parseWithoutKey(JSON.stringify(answer), token) as CallToolResult
       },
