@@ -191,6 +191,31 @@ test('all that was said in an ordinary conversation is on the page soon after it
   ).toBe(67)
 })
 
+test('on the slow way up nothing jumps, and Tab goes on from what is in sight', async () => {
+  const page = await openBuild(ordinary)
+  await stream(page).getByText('Step 0.').waitFor({ state: 'attached' })
+  await stream(page).getByText('Step 198.').click()
+  await page.keyboard.press('Tab')
+  expect(await distanceFromEnd(page)).toBeLessThan(700)
+
+  await roll(page, -3000)
+  const moves = await stream(page).evaluate(async pane => {
+    const moves: number[] = []
+    for (let step = 0; step < 100; step++) {
+      const row = [...pane.querySelectorAll('[data-index]')].find(
+        one => one.getBoundingClientRect().top > 200,
+      )!
+      const before = row.getBoundingClientRect().top
+      pane.scrollTop -= 10
+      await new Promise(requestAnimationFrame)
+      await new Promise(requestAnimationFrame)
+      moves.push(row.getBoundingClientRect().top - before)
+    }
+    return moves
+  })
+  expect(moves.filter(by => Math.abs(by - 10) > 2)).toEqual([])
+})
+
 test('who comes back when the window has forgotten a long conversation finds their place, and what a step brought', async () => {
   const { page } = await sample.open()
   await page.clock.install()

@@ -138,6 +138,9 @@ function Rows<Row>({
     anchorTo: 'end',
     scrollEndThreshold: following.current ? NEAR_END : -1,
   })
+  // Rows out of sight stand as high as was guessed. What they turn out to be is made up for, also on the way up.
+  list.shouldAdjustScrollPositionOnItemSizeChange = ({ end }, _, { scrollOffset }) =>
+    end <= (scrollOffset ?? 0)
 
   const toEnd = useCallback(() => {
     awaited.current = null
@@ -148,11 +151,19 @@ function Rows<Row>({
 
   useLayoutEffect(() => {
     let top = pane.scrollTop
-    // By itself the browser would stop where the end was before its rows were on the page.
     const pressed = (press: KeyboardEvent) => {
-      if (press.key !== 'End' || press.target !== pane) return
-      press.preventDefault()
-      toEnd()
+      if (press.target !== pane) return
+      if (press.key === 'End') {
+        // By itself the browser would stop where the end was before its rows were on the page.
+        press.preventDefault()
+        toEnd()
+      } else if (press.key === 'Tab' && !press.shiftKey) {
+        // By itself the browser would go on from the first row of all, not from the one in sight.
+        const row = pane.querySelector<HTMLElement>(`[data-index="${list.range?.startIndex}"]`)
+        row?.setAttribute('tabindex', '-1')
+        row?.focus({ preventScroll: true })
+        row?.removeAttribute('tabindex')
+      }
     }
     const scrolled = () => {
       const left = pane.scrollHeight - pane.clientHeight - pane.scrollTop
