@@ -8,10 +8,13 @@ const next: Step = (at, last) => Math.min(at + 1, last)
 const previous: Step = at => Math.max(at - 1, 0)
 const ends: Record<string, Step> = { Home: () => 0, End: (_, last) => last }
 
-const down = { ArrowDown: next, ArrowUp: previous, j: next, k: previous, ...ends }
+const arrows = { ArrowDown: next, ArrowUp: previous, ...ends }
+const down = { ...arrows, j: next, k: previous }
 const across = { ArrowRight: next, ArrowLeft: previous, ...ends }
 const STEPS = {
   down,
+  /** Beside a screen, whose keys the letters are. */
+  arrows,
   across,
   /** For a group that lies down where it is narrow. */
   both: { ...down, ...across },

@@ -1,6 +1,6 @@
 import type { QueueRow } from '@quorvane/api-server'
 import { skipToken, useMutation, useQuery } from '@tanstack/react-query'
-import { useMemo, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { type ApiInputs, useTRPC } from '../lib/api.ts'
 import { apiErrorMessage, isUnanswered, placeToSettle } from '../lib/errors.ts'
 import { useWorkspace } from '../lib/workspace.tsx'
@@ -108,6 +108,11 @@ export function useDecisionQueue(place = 'queue') {
   useWordsGoOn(all)
   const { dataUpdatedAt } = queue
   const isTaken = failed?.unanswered && queue.data && !all.some(({ id }) => id === failed.actionId)
+  // What was wrong with a proposal isn't true of the one that was asked for in its place.
+  const isReplaced = failed && all.some(({ replaces }) => replaces.includes(failed.actionId))
+  useEffect(() => {
+    if (isReplaced) setRefused(null)
+  }, [isReplaced, setRefused])
   const refused = isTaken ? null : failed
 
   const decided = useMemo(() => {

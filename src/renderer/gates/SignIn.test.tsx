@@ -62,7 +62,10 @@ it('keeps the e-mail when the founder goes back for another one', async () => {
 })
 
 it.each(['terminal', undefined] as const)('says where the code is: %s', async place => {
-  const { code } = await askForCode(undefined, place)
+  const { user, code } = await askForCode(vi.fn().mockRejectedValue(refused('That code is wrong.')), place)
   if (place) expect(code).toHaveAccessibleDescription(/in the terminal/)
   else expect(code).not.toHaveAccessibleDescription()
+  await user.type(code, '111111')
+  const refusal = place ? /^That code is wrong\. .* in the terminal/ : 'That code is wrong.'
+  await waitFor(() => expect(code).toHaveAccessibleDescription(refusal))
 })

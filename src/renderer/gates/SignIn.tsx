@@ -20,6 +20,8 @@ export function SignIn() {
   const [place, setPlace] = useState<CodePlace>()
   const [busy, setBusy] = useState(false)
   const address = email.trim()
+  const hint =
+    place === 'terminal' && 'No mail is set up: the code stands in the terminal that runs Quorvane.'
 
   async function send(event: SyntheticEvent) {
     event.preventDefault()
@@ -89,9 +91,7 @@ export function SignIn() {
         <form key="otp" onSubmit={event => event.preventDefault()} className={styles.form}>
           <TextField
             label={`Code sent to ${address}`}
-            hint={
-              place === 'terminal' && 'No mail is set up: the code stands in the terminal that runs Quorvane.'
-            }
+            hint={hint}
             className={styles.code}
             inputMode="numeric"
             autoComplete="one-time-code"
@@ -100,7 +100,7 @@ export function SignIn() {
             scale="large"
             autoFocus
             value={code}
-            error={error}
+            error={error && hint ? `${error} ${hint}` : error}
             onChange={enter}
           />
           <div className={styles.back}>

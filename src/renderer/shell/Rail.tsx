@@ -38,7 +38,7 @@ export function Rail(props: RailProps) {
   const { entries, current, locked, onSetup, onSettings, collapsed, onToggle, missionsInMotion, usage } =
     props
   const narrow = locked || collapsed
-  const group = useArrowGroup<HTMLDivElement>('down')
+  const group = useArrowGroup<HTMLDivElement>('arrows')
   const rail = useRef<HTMLElement>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: for each screen
   useLayoutEffect(() => {

@@ -28,7 +28,8 @@ describe('the rail', () => {
     expect(links.getByRole('link', { current: 'page' })).toHaveTextContent('Discussions')
     expect(await screen.findByText('1 Initiative in motion')).toBeVisible()
     links.getByRole('link', { name: 'Discussions' }).focus()
-    await user.keyboard('{ArrowDown}{Enter}')
+    // A letter is for the screen.
+    await user.keyboard('j{ArrowDown}{Enter}')
     await waitFor(() => expect(address()).toBe('/brief'))
   })
 

@@ -26,6 +26,8 @@ export interface SessionStart {
   starting: boolean
   initialObjective?: string
   draftId?: string
+  /** What it will be called, where the caller asks for that: another one ends the last refusal. */
+  name?: string
   /** The text is the caller's, and so are its files: nothing of it is a draft. */
   readOnlyObjective?: boolean
   /** Makes sense before any agent works on it, so a missing agent tool keeps nobody from starting. */
@@ -44,6 +46,7 @@ export function useSessionStart({
   starting,
   initialObjective = '',
   draftId = 'new',
+  name,
   readOnlyObjective = false,
   startsAlone = false,
   onStart,
@@ -75,6 +78,8 @@ export function useSessionStart({
     setBusy(false)
     setError(null)
   }, [kind, draftId])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the refusal may have been about the name
+  useEffect(() => setError(null), [name])
 
   const folder = (chosenFolder ?? workingDirectories[0] ?? '').trim()
   const objective = readOnlyObjective ? initialObjective : draft.value

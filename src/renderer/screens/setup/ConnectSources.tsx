@@ -36,19 +36,14 @@ export function ConnectSources() {
         title={`Set up ${workspace?.workspaceName ?? 'this workspace'}`}
         sub={unfinished && 'What you say here is what every agent starts from.'}
       />
-      {ready ? (
-        <>
-          <Connect runtimes={runtimes} />
-          <CompanyData />
-          {unfinished && <ByHand />}
-        </>
-      ) : (
-        <>
-          {unfinished && <ByHand alone />}
-          <Section label={`${unfinished ? 'Or let' : 'Let'} an agent get to know the company`}>
-            <AgentTool runtimes={runtimes} />
-          </Section>
-        </>
+      {ready && <Connect runtimes={runtimes} />}
+      {ready && <CompanyData />}
+      {/* In one place for both: whoever writes there goes on writing when the device answers. */}
+      {unfinished && <ByHand alone={!ready} />}
+      {!ready && (
+        <Section label={`${unfinished ? 'Or let' : 'Let'} an agent get to know the company`}>
+          <AgentTool runtimes={runtimes} />
+        </Section>
       )}
     </div>
   )

@@ -109,11 +109,12 @@ test('what was typed by hand is still there once an agent tool is ready, and aft
   runtimes = READY
   await first.queryClient.invalidateQueries()
   await screen.findByRole('button', { name: 'Start intake' })
-  expect(await offer()).toHaveValue('Tea')
+  await first.user.keyboard(' for offices')
+  expect(await offer()).toHaveValue('Tea for offices')
   first.unmount()
 
   const { user, address } = renderScreen(<ConnectSources />, answers)
-  expect(await offer()).toHaveValue('Tea')
+  expect(await offer()).toHaveValue('Tea for offices')
   await user.click(screen.getByRole('button', { name: 'Finish setup' }))
   await waitFor(() => expect(address()).toBe('/initiatives/new'))
   expect(await offer()).toHaveValue('')

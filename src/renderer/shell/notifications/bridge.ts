@@ -60,7 +60,8 @@ export function useNotificationBridge(
     const context = { focused: document.hasFocus(), pathname: path, bannersEnabled: readBannersEnabled() }
     for (const item of pendingBanners(items, decided, since)) {
       decided.add(item.id)
-      if (!shouldBanner(item, context)) continue
+      // Whoever comes back to a workspace has had it already.
+      if (workspaceOf.has(item.id) || !shouldBanner(item, context)) continue
       const { id, title, body, route } = item
       if (workspaceSlug) workspaceOf.set(id, workspaceSlug)
       desktopBridge()

@@ -97,6 +97,7 @@ describe('system banners', () => {
     act(() => push('notifications:onOpen', { id: 'elsewhere', route: '/sales/r1' }))
     expect(await screen.findByRole('button', { name: /Northwind/ })).toBeVisible()
     expect(first.address()).toBe('/sales/r1')
+    expect(show).toHaveBeenCalledOnce()
     first.unmount()
 
     const { address } = open([], '/decisions', { listWorkspaces: [other] })

@@ -55,6 +55,7 @@ export function StartDiscussion({
         kind="discussion"
         expanded
         draftId="new-founder-discussion"
+        name={name}
         starting={busy}
         onStart={async ({ objective, engine, model, mediaIds = [] }, isCurrent) => {
           if (!name.trim()) throw new Error('Give this discussion a name.')

@@ -94,6 +94,7 @@ it('starts from the template, once it has a name', async () => {
   expect(await screen.findByRole('alert')).toHaveTextContent('Give this discussion a name.')
   expect(called('startWorkspaceDiscussion')).toEqual([])
   await user.click(button('Working agreements'))
+  expect(screen.queryByRole('alert')).toBeNull()
   // Whoever looks elsewhere and begins an ordinary one finds their own words, and none of the template's.
   unmount()
   const again = open(answers, route)

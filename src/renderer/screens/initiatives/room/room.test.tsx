@@ -267,11 +267,12 @@ it('approves exactly the payload that it shows', async () => {
   })
 })
 
-it('gives a refused decision back where it was made, with the keyboard', async () => {
-  const { user } = await openRoom(
+it('gives a refused decision back where it was made, with the keyboard, until another takes its place', async () => {
+  let waiting = [actionRecord({ missionId: 'm1' })]
+  const { user, queryClient } = await openRoom(
     {},
     {
-      listDecisionQueue: [actionRecord({ missionId: 'm1' })],
+      listDecisionQueue: () => waiting,
       decideAction: () => {
         throw refusal('CONFLICT', 'The proposal has changed.')
       },
@@ -282,6 +283,13 @@ it('gives a refused decision back where it was made, with the keyboard', async (
   const back = await screen.findByRole('article')
   await waitFor(() => expect(back).toHaveTextContent('The proposal has changed.'))
   expect(back).toHaveFocus()
+  waiting = [actionRecord({ id: 'action-2', missionId: 'm1', replaces: ['action-1'] })]
+  await act(() => queryClient.invalidateQueries())
+  await waitFor(() => expect(screen.queryByText('The proposal has changed.')).toBeNull())
+  waiting = []
+  await act(() => queryClient.invalidateQueries())
+  await act(() => new Promise(done => setTimeout(done, 500)))
+  expect(screen.queryByText('The proposal has changed.')).toBeNull()
 })
 
 it('goes through waiting actions by key, and counts on what was put off', async () => {
