@@ -228,6 +228,17 @@ test("the founder's mail program opens an address", async () => {
   await expect.poll(() => opened.at(-1)).toBe('mailto:hamn@marina.example')
 })
 
+test('a banner that a reload forgets was not refused', async () => {
+  const refused: string[] = []
+  application.platform.banners.show(
+    { title: 'News', body: '' },
+    { clicked() {}, failed: why => refused.push(why) },
+  )
+  await inPage('')
+  await window.load('quorvane-app://app/index.html')
+  expect(refused).toEqual([])
+})
+
 test('a page that crashed is reported and can be loaded again', async () => {
   const gone = new Promise<void>(done => window.onPageGone(done))
   window.load('chrome://crash').catch(() => {})

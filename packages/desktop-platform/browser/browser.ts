@@ -177,7 +177,8 @@ function notStarted({ headless, program }: BrowserSettings): Error {
   const error = new Error(
     display
       ? `No window can open on the display ${display}. Start ${program} in a terminal to see why.`
-      : `${program} ends as soon as it is started. Start it in a terminal to see why.`,
+      : // The design studio hides paths, and would hide what this is about.
+        `${path.basename(program)} ends as soon as it is started. Start it in a terminal to see why.`,
   )
   // Founders read it in their terminal, and nothing here is at fault.
   delete error.stack

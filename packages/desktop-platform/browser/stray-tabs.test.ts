@@ -37,6 +37,7 @@ test.each<[string, Omit<Tab, 'targetId'>, boolean, (string | undefined)[]]>([
   ],
   ['a click on the browser’s icon', { url: 'chrome://newtab/' }, true, [undefined]],
   ['a page of the application in a tab of its own', { url: OWN }, true, []],
+  ['a picture of the application', { url: addresses.toPage('quorvane-app://app/api/media/1') }, false, []],
   ['a window that a frame opened', { url: 'https://example.com', openerId: 'frame' }, true, []],
   ['the ground page of a window', { url: 'data:text/html,ground' }, false, []],
   ['an offscreen page, or one that a tool opened', { url: 'about:blank' }, false, []],

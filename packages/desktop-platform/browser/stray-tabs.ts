@@ -7,6 +7,7 @@ import type { DevToolsSession } from './devtools.ts'
 
 const LINK = /^https?:/
 const NEW_TAB = /^(?:chrome|edge):\/\/new-?tab/
+const OWN_PAGE = /^https:.*\.html?\b/
 
 /** Opens a link, or a window without one, where the founder browses. */
 export type HandOn = (link?: string) => void
@@ -20,13 +21,15 @@ export async function followTabs(
   const ours = new Set<string>()
   devtools.on('Target.attachedToTarget', ({ targetInfo: { targetId, openerId, url } }) => {
     // A tab is judged once, by how it began: ours are blank then or show the ground page, wherever they go later.
-    const strayed = handOn && (LINK.test(url) || NEW_TAB.test(url))
+    // Our pictures stay: founders read small print there.
+    const isLink = LINK.test(addresses.fromPage(url))
+    const strayed = handOn && (isLink || OWN_PAGE.test(url) || NEW_TAB.test(url))
     if (ours.has(targetId) || !(openerId || strayed)) return void ours.add(targetId)
     devtools.tell('Target.closeTarget', { targetId })
     // A page was told that no window opens: what a frame opened all the same leads nowhere.
     if (openerId) return
     if (NEW_TAB.test(url)) handOn?.()
-    else if (LINK.test(addresses.fromPage(url))) handOn?.(url)
+    else if (isLink) handOn?.(url)
   })
   await devtools.send('Target.setAutoAttach', {
     autoAttach: true,

@@ -100,15 +100,15 @@ export function startWindowManners({ tell }, channel) {
       return copied
     },
     showBanner: ({ title, body, icon }) =>
-      new Promise((done, failed) => {
-        if (Notification.permission !== 'granted') throw new Error('The system does not allow notifications.')
+      new Promise(done => {
+        if (Notification.permission !== 'granted') return done('The system does not allow notifications.')
         const banner = new Notification(title, { body, icon })
         banner.onclick = () => {
           banner.close()
           done('clicked')
         }
         banner.onclose = () => done('closed')
-        banner.onerror = () => failed(new Error('The notification failed.'))
+        banner.onerror = () => done('The notification failed.')
       }),
   }
 }

@@ -14,8 +14,9 @@ export function createBanners(window: () => ApplicationWindow | undefined): Bann
         ...(icon && { icon: `data:image/png;base64,${Buffer.from(icon).toString('base64')}` }),
       })
       shown?.then(
-        outcome => outcome === 'clicked' && clicked(),
-        (error: Error) => failed(error.message),
+        outcome => (outcome === 'clicked' ? clicked() : outcome !== 'closed' && failed(outcome)),
+        // A page that was reloaded or closed knows nothing more of its banners.
+        () => {},
       )
     },
     // No system gives a badge to an application that shows itself through another program.

@@ -274,7 +274,8 @@ export class ApplicationWindow implements DesktopWindow {
     return bridge.ask<boolean>('copyText', { text })
   }
 
-  async showBanner(banner: { title: string; body: string; icon?: string }): Promise<'clicked' | 'closed'> {
+  /** Gives "clicked", "closed" or why the system refused it. */
+  async showBanner(banner: { title: string; body: string; icon?: string }): Promise<string> {
     const { bridge } = await this.#page
     return bridge.ask('showBanner', banner)
   }
