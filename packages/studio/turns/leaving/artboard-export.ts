@@ -1,5 +1,7 @@
 // A PNG of one accepted artboard, whatever the canvas shows meanwhile.
-import { writeFile } from 'node:fs/promises'
+import { randomUUID } from 'node:crypto'
+import { rename, rm, writeFile } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
 import type { Refused } from '@shared/studio/generation.ts'
 import { screenPresentation, type WorkspaceScreen } from '@shared/studio/screen.ts'
 import { buildWorkspaceCanvasDocument } from '../../canvas-documents/secure-document.ts'
@@ -107,7 +109,14 @@ export function createArtboardExport(
     const file = await host.dialogs.savePath(png.name)
     if (file === null) return { ok: true, cancelled: true }
     requireCurrent()
-    await writeFile(file, png.bytes)
+    // The picture that it replaces stays until this one is whole.
+    const part = join(dirname(file), `.${randomUUID()}.tmp`)
+    try {
+      await writeFile(part, png.bytes, { flush: true })
+      await rename(part, file)
+    } finally {
+      await rm(part, { force: true })
+    }
     return { ok: true }
   }
 

@@ -1,8 +1,9 @@
 import { randomBytes } from 'node:crypto'
-import { readFileSync } from 'node:fs'
+import fs, { readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { syncBuiltinESMExports } from 'node:module'
 import { join } from 'node:path'
 import sharp from 'sharp'
-import { describe, expect, test } from 'vitest'
+import { describe, expect, onTestFinished, test } from 'vitest'
 import { temporaryFolder } from '../../workspace/testing/project.ts'
 import { openStudio, PIXEL } from '../testing/studio.ts'
 import { type PreviewEvidence, prepareBuildHandoff } from './build-handoff.ts'
@@ -56,6 +57,30 @@ describe('an exported artboard', () => {
     expect(await refusal('screen-home', 1)).toBe('A file or folder that it needs is missing.')
     access.isCurrent = false
     expect(await refusal('screen-home', 1)).toBe('The workspace changed.')
+  })
+
+  test('leaves the picture that it was to replace when the disk is full', async () => {
+    const folder = temporaryFolder()
+    const file = join(folder, 'out.png')
+    writeFileSync(file, 'Earlier')
+    const { studio, project } = openStudio({ dialogs: dialogs(() => file) })
+    const { id } = await project(HOME)
+    const { writeFile } = fs.promises
+    onTestFinished(() => {
+      fs.promises.writeFile = writeFile
+      syncBuiltinESMExports()
+    })
+    fs.promises.writeFile = async path => {
+      await writeFile(path, 'Ha')
+      throw new Error('ENOSPC: no space left on device, write')
+    }
+    syncBuiltinESMExports()
+    expect(await studio.exportArtboard(id, 'screen-home', 1)).toEqual({
+      ok: false,
+      error: 'The disk is full. Free some space, then try again.',
+    })
+    expect(readdirSync(folder)).toEqual(['out.png'])
+    expect(readFileSync(file, 'utf8')).toBe('Earlier')
   })
 
   test('keeps the faults that it was accepted with, and is given up without a picture', async () => {
