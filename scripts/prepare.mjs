@@ -17,7 +17,10 @@ export function giveUp(why) {
 /** Where no prebuilt module can be fetched one is compiled, and needs no download when Node.js came with its headers. */
 function installedHeaders() {
   const nodedir = path.dirname(path.dirname(process.execPath))
-  return existsSync(path.join(nodedir, 'include/node/node.h')) ? { npm_config_nodedir: nodedir } : {}
+  if (!existsSync(path.join(nodedir, 'include/node/node.h'))) return {}
+  // Until 11.6, npm knows only the first name, and later ones warn of it.
+  const isOld = /^npm\/(10|11\.[0-6])\./.test(process.env.npm_config_user_agent)
+  return { [isOld ? 'npm_config_nodedir' : 'npm_package_config_node_gyp_nodedir']: nodedir }
 }
 
 function npm(...args) {

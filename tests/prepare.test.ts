@@ -7,10 +7,11 @@ import { expect, onTestFinished, test } from 'vitest'
 
 /**
  * As the real one: an installation leaves a database alone that is there, whichever Node.js it was made for, and writes
- * the lock file anew unless it is told not to.
+ * the lock file anew unless it is told not to. It wants no settings that it doesn’t know.
  */
 const NPM = `#!/bin/sh
 echo "npm $1"
+[ -n "$npm_config_nodedir" ] && exit 1
 touch began
 sleep "\${TAKES:-0}"
 database=node_modules/better-sqlite3.js
@@ -43,6 +44,8 @@ function clone() {
       env: {
         PATH: `${root}/bin:${process.env.PATH}`,
         CHROMIUM: 'chromium',
+        npm_config_user_agent: 'npm/11.7.0',
+        npm_config_nodedir: '',
         PREPARE: `${process.execPath} prepare.mjs`,
         NODE_OPTIONS: '--require ./as-version.cjs',
         VERSION: `v${version}`,
