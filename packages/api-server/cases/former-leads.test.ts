@@ -127,11 +127,14 @@ it('leaves a lead who is pursued again to Sales, once their case is closed', asy
   expect(await waiting()).toEqual(['bob@club.example'])
 })
 
-it('hears who answers for a lead where Sales doesn’t look', async () => {
+it.each([
+  ['a colleague', 'ann@club.example', 'eve@club.example'],
+  ['their own address, written otherwise', 'annberg@gmail.com', 'ann.berg@gmail.com'],
+])('hears whoever answers a lead’s letter where Sales doesn’t look: %s', async (_, email, from) => {
   await use()
-  const { letter } = await lead('ann@club.example')
+  const { letter } = await lead(email)
   await sync()
-  comes('another', 'eve@club.example', 'Ann is ill.', { answers: letter, subject: 'For Ann' })
+  comes('another', from, 'On Friday?', { answers: letter, subject: 'When?' })
   await sync()
-  expect(await waiting()).toEqual(['eve@club.example'])
+  expect(await waiting()).toEqual([from])
 })

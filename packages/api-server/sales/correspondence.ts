@@ -50,8 +50,12 @@ export function isFormerLeads(store: Store, workspaceId: string, messageId: stri
   return (isWon || lead.status === 'lost') && by > (moved?.at ?? lead.stageSince)
 }
 
-/** Sales hears whoever this letter went to, but others, such as a colleague, only in its thread. */
+/**
+ * Sales hears whoever answers this letter in its thread. Elsewhere it finds only who writes from the lead's address as it
+ * stands there: one of Gmail's is the same with other dots, but no search of a mailbox knows that.
+ */
 export function isPursuedLeads(store: Store, workspaceId: string, messageId: string, by?: string): boolean {
   const { lead, isWon } = leadWrittenTo(store, workspaceId, messageId) ?? {}
-  return lead !== undefined && !isWon && isPursued(lead) && isSameAddress(by ?? lead.email, lead.email)
+  if (!lead || isWon || !isPursued(lead)) return false
+  return by === undefined || by.toLowerCase() === lead.email.trim().toLowerCase()
 }
