@@ -13,6 +13,7 @@ import {
   useState,
 } from 'react'
 import { classes } from '../../components/classes.ts'
+import { isPlain } from '../../lib/keys.ts'
 import { useDrawnRows } from './drawn-rows.ts'
 import { keepPlace, placeOf } from './places.ts'
 import styles from './Stream.module.css'
@@ -157,7 +158,7 @@ function Rows<Row>({
         // By itself the browser would stop where the end was before its rows were on the page.
         press.preventDefault()
         toEnd()
-      } else if (press.key === 'Tab' && !press.shiftKey) {
+      } else if (press.key === 'Tab' && isPlain(press)) {
         // By itself the browser would go on from the first row of all, not from the one in sight.
         const row = pane.querySelector<HTMLElement>(`[data-index="${list.range?.startIndex}"]`)
         row?.setAttribute('tabindex', '-1')
