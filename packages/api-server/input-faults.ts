@@ -7,7 +7,7 @@ type Issue = ZodError['issues'][number]
 
 /** For agents and developers, who wrote the input themselves: the library's words, and the field's path. */
 export const faultOf = (faults: Faults) =>
-  firstFault(faults, ({ message, path }) => `${message} (${path.join('.')})`)
+  firstFault(faults, ({ message, path }) => (path.length ? `${message} (${path.join('.')})` : message))
 
 /** For founders, who filled in a form. */
 export const plainFaultOf = (faults: Faults) =>

@@ -40,8 +40,11 @@ type InPages<Input extends z.ZodType> = Reading<Input, z.output<Input> & Page>
 
 export type AgentTool = Changing<z.ZodType> | Reading<z.ZodType>
 
-export const agentTool = <Input extends z.ZodObject>(tool: Changing<Input> | InPages<Input>) =>
-  (tool.readOnly ? readingInPages(tool) : tool) as unknown as AgentTool
+export const agentTool = <Input extends z.ZodObject>(tool: Changing<Input> | InPages<Input>) => {
+  const known = tool.readOnly ? readingInPages(tool) : tool
+  // A field that a tool doesn't know is refused: passed over in silence, it would be told to the founder as done.
+  return { ...known, input: known.input.strict() } as unknown as AgentTool
+}
 
 const readingInPages = <Input extends z.ZodObject>(tool: InPages<Input>) => ({
   ...tool,

@@ -269,7 +269,9 @@ it.each([
   zernio.faults.push({ on: 'GET /v1/inbox/conversations/', does: 500, times: 2 })
   const { threadId } = await itemOf('conversation')
   const { sessionId } = await at.founder.startMission({ ...own, objective: 'Answer' })
-  const use = (name: string) => at.agent.reports(sessionId, calls(name, { threadId, text: 'There is room.' }))
+  const text = 'There is room.'
+  const use = (name: string) =>
+    at.agent.reports(sessionId, calls(name, { threadId, ...(name === 'draft_inbox_reply' && { text }) }))
   await expect(use('draft_inbox_reply')).rejects.toThrow('Zernio has trouble')
   expect(await use(tool)).toMatchObject([answer])
   clock += 24 * HOUR

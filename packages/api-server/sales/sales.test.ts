@@ -249,6 +249,11 @@ it('lets the sales agent add to a lead, beside what the founder keeps', async ()
     .reports(talk.id, calls('save_lead', { title: 'marina kosterhavet' }))
     .catch((cause: Error) => [cause.message])
   expect(twin).toMatch(/on record already/)
+  // Taken in silence, it would tell the founder that they will be reminded.
+  const [dated] = await at.agent
+    .reports(talk.id, calls('save_lead', { recordId, dueDate: '2026-04-01' }))
+    .catch((cause: Error) => [cause.message])
+  expect(dated).toMatch(/dueDate/)
   const draft = (text: string) => calls('save_lead', { recordId, draft: { subject: 'Hi', text } })
   await at.agent.reports(talk.id, draft('One'), draft('Two'), says('Done.'))
   const read = () => at.founder.getSalesRecord({ ...own, recordId })
