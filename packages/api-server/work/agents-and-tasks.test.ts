@@ -98,6 +98,17 @@ it('tells the agent that plans for the founder what they wrote into the tasks, o
   expect(await situation()).toContain(`read_tasks tells what they ask for:\n- Checkout (${taskId})`)
 })
 
+it('lets the agent go on once the founder has done what the plan leaves to them', async () => {
+  const taskId = await task({ title: 'Call the marinas', executor: 'founder' })
+  await approvePlan()
+  await at.agent.ends(missionId)
+  await founderWrites(taskId, { status: 'done', completionSummary: 'Six agreed' })
+  const { run } = await at.founder.getMission({ sessionId: missionId })
+  const { turn } = await at.founder.claimRunnerWork({ executionId: run!.id, deviceId: 'sample' })
+  expect(JSON.stringify(turn!.messages)).toContain('Done by the founder: Call the marinas')
+  expect(turn!.situation).toContain('carried out by the founder')
+})
+
 it('puts each thing that a task asks for before the founder, and says which of two alike comes first', async () => {
   const [api, screens] = [await task({ title: 'API' }), await task({ title: 'Screens' })]
   const tests = await task({ title: 'Tests', parentId: api })
@@ -106,6 +117,46 @@ it('puts each thing that a task asks for before the founder, and says which of t
   const { trees } = (await approvePlan()) as { trees: { content: string }[] }
   expect(trees[0]!.content).toContain('**Acceptance criteria:**\n\n1. Fast\n2. Safe')
   expect(trees[1]!.content).toContain('after API › Tests*')
+})
+
+it('leaves no task beside an approved plan, where nobody would do it', async () => {
+  await task({ title: 'Prices' })
+  await approvePlan()
+  await expect(task({ title: 'Sign at the harbour', executor: 'founder' })).rejects.toThrow(
+    'propose_plan_change',
+  )
+  const edits = [{ op: 'create', fields: { title: 'Sign at the harbour', executor: 'founder' } }]
+  await use('propose_plan_change', { summary: 'One more', edits })
+  await decidePlan('change_initiative_plan')
+  const [initiative] = await at.founder.listMissionBoard(own())
+  expect(initiative!.ownTasks).toMatchObject([{ title: 'Sign at the harbour' }])
+  // An agent that is at work hears of the approval alone.
+  const { content } = await use<{ content: string }>('read_tasks', {})
+  expect(content).toContain(`Sign at the harbour (task ${initiative!.ownTasks[0]!.id}`)
+  // What can wait holds up no Build, and planned anew, the whole comes before the founder at once.
+  await task({ title: 'Crooked footer', kind: 'opportunity' })
+  await use('update_initiative', { stage: 'Discovering' })
+  await task({ title: 'Letters' })
+  await approvePlan()
+  expect((await at.founder.listWorkItems(own())).filter(({ locked }) => locked)).toHaveLength(4)
+})
+
+it('puts a new task after or below another new one, and after none that isn’t there', async () => {
+  await expect(task({ title: 'Letters', dependencyIds: ['Prices'] })).rejects.toThrow('no task “Prices”')
+  await task({ title: 'Prices' })
+  await approvePlan()
+  const create = (fields: object) => ({ op: 'create', fields })
+  const page = create({ title: 'Page' })
+  const form = create({ title: 'Form', dependencyIds: ['Page'] })
+  const part = create({ title: 'Button', parentId: 'Form' })
+  const change = (...edits: object[]) => use('propose_plan_change', { summary: 'More', edits })
+  await expect(change(form, page)).rejects.toThrow('no task “Page”')
+  await change(page, form, part)
+  await decidePlan('change_initiative_plan')
+  const items = await at.founder.listWorkItems(own())
+  const idOf = (title: string) => items.find(({ document }) => document.title === title)!.id
+  expect((await documentOf(idOf('Form'))).dependencyIds).toEqual([idOf('Page')])
+  expect((await documentOf(idOf('Button'))).parentId).toBe(idOf('Form'))
 })
 
 it('names every task that goes with an archived one, and refuses once another stands there', async () => {

@@ -7,6 +7,7 @@ import { Refusal } from '../refusal.ts'
 import { canonicalJson } from '../store/canonical-json.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { archivedWith } from './archived-with.ts'
+import { withIds } from './named-tasks.ts'
 import { saveWork } from './save-work.ts'
 import { taskNames } from './task-words.ts'
 import { documentOf, findWorkRow, isDropped } from './work-rows.ts'
@@ -52,17 +53,20 @@ export const planChanger = executor(changePlanAction, {
       return documentOf(row)
     }
     const archives: Archive[] = []
+    const created = new Map<string, string>()
     for (const edit of edits) {
       if (edit.op === 'archive') {
         archives.push(edit)
         continue
       }
-      const after = Object.fromEntries(
-        Object.entries(edit.changes).map(([field, change]) => [field, change.after]),
+      const after: Partial<WorkDocument> = withIds(
+        Object.fromEntries(Object.entries(edit.changes).map(([field, change]) => [field, change.after])),
+        created,
       )
       requireOpenAbove(store, workspaceId, after.parentId)
       if (edit.op === 'create') {
         const id = randomUUID()
+        created.set(edit.title, id)
         const task = save(id, { title: edit.title, ...after, missionId })
         const by = action.proposer_id
         happened(store, touch, 'task', 'added', { id, workspace_id: workspaceId, after: task, by })

@@ -8,6 +8,7 @@ import { notFound, Refusal } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { archivedWith } from './archived-with.ts'
+import { requireTasks } from './named-tasks.ts'
 import { taskNames } from './task-words.ts'
 import { documentOf, findWorkRow } from './work-rows.ts'
 
@@ -57,8 +58,11 @@ export const proposePlanChange = agentTool({
     const changes: PlanEdit[] = []
     const archived: string[] = []
     const placed: Record<string, string | null> = {}
+    const created: string[] = []
     for (const edit of edits) {
+      if (edit.op !== 'archive') requireTasks(store, workspaceId, edit.fields, created)
       if (edit.op === 'create') {
+        created.push(edit.fields.title)
         changes.push({ op: edit.op, title: edit.fields.title, changes: change(edit.fields, {}) })
         continue
       }

@@ -4,20 +4,32 @@ import { pageFrom } from '../host-tools/pages.ts'
 import { notFound } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
 import { toldTask } from './told-task.ts'
-import { findWorkRow } from './work-rows.ts'
+import { findWorkRow, type WorkRow } from './work-rows.ts'
 
 export const readTasks = agentTool({
   name: 'read_tasks',
   description:
     'Read tasks whole: what each asks for, how far it is, and the versionId that a change of its words starts from.',
   readOnly: true,
-  input: z.object({ taskIds: z.array(idOf('work_items')).min(1).max(50) }),
+  input: z.object({
+    taskIds: z
+      .array(idOf('work_items'))
+      .min(1)
+      .max(50)
+      .optional()
+      .describe('Left out, it is every task of the initiative, also what a plan change has just added.'),
+  }),
   run({ services: { store }, conversation }, { taskIds, offset }) {
-    const tasks = taskIds.map(id => {
-      const row = findWorkRow(store, conversation.workspace_id, id)
-      if (!row) throw notFound('task')
-      return toldTask(store, row)
-    })
-    return pageFrom(tasks.join('\n\n'), offset)
+    const rows =
+      taskIds?.map(id => {
+        const row = findWorkRow(store, conversation.workspace_id, id)
+        if (!row) throw notFound('task')
+        return row
+      }) ??
+      store.all<WorkRow>(
+        `SELECT * FROM work_items WHERE mission_id = ? AND is_task = 1 AND status <> 'cancelled' ORDER BY rowid`,
+        conversation.initiative_id ?? conversation.id,
+      )
+    return pageFrom(rows.map(row => toldTask(store, row)).join('\n\n'), offset)
   },
 })

@@ -1,11 +1,15 @@
 import { randomUUID } from 'node:crypto'
 import { type WorkDocument, workDocument } from '@quorvane/operating-contracts'
 import { z } from 'zod'
+import { conversationById } from '../conversations/conversation.ts'
 import { agentTool } from '../host-tools/agent-tool.ts'
 import { knows, rememberLeft } from '../host-tools/known-version.ts'
+import { initiativeOf } from '../initiatives/own-record.ts'
 import { notFound, Refusal } from '../refusal.ts'
 import { canonicalJson } from '../store/canonical-json.ts'
 import { idOf, madeId } from '../store/record-id.ts'
+import type { Store } from '../store/store.ts'
+import { requireTasks } from './named-tasks.ts'
 import { saveWork } from './save-work.ts'
 import { versionOf } from './task-words.ts'
 import { documentOf, findWorkRow } from './work-rows.ts'
@@ -27,6 +31,7 @@ export const saveTask = agentTool({
     const id = taskId ?? randomUUID()
     const row = taskId && findWorkRow(store, workspaceId, taskId)
     if (taskId && (!row || row.mission_id !== missionId)) throw notFound('task')
+    requireTasks(store, workspaceId, { dependencyIds: fields.dependencyIds })
     const earlier = row ? documentOf(row) : null
     const evidence = fields.evidence && withAdded(earlier?.evidence ?? [], fields.evidence)
     const saved = saveWork(store, touch, {
@@ -35,6 +40,12 @@ export const saveTask = agentTool({
       fields: { ...fields, ...(evidence && { evidence }), missionId },
       by: conversation.id,
     })
+    // Beside an approved plan it would be nobody’s: no Build may start for it, and the founder isn’t asked to do it.
+    if (!row && fields.kind !== 'opportunity' && isAgreed(store, missionId))
+      throw new Refusal(
+        'PRECONDITION_FAILED',
+        `The plan is approved, so a new task needs the founder’s yes: propose it with propose_plan_change; all Builds of the plan wait until they decide. What the plan doesn’t need, save with the kind opportunity.${conversation.initiative_id ? '' : ' To plan all of it anew, set the stage to Discovering first.'}`,
+      )
     const isKnown = !earlier || knows(store, conversation, { id, versionId: versionOf(earlier) }, versionId)
     // After it, so that an approved plan says first that it is one.
     if (!isKnown && writesOver(earlier, fields))
@@ -49,6 +60,11 @@ export const saveTask = agentTool({
     return { taskId: id, versionId: version }
   },
 })
+
+/** A plan was approved, and no other is in the making, which the founder would approve with all its tasks. */
+const isAgreed = (store: Store, missionId: string) =>
+  !!initiativeOf(store, missionId).contract_approved_at &&
+  !['Discovering', 'Proposed'].includes(conversationById(store, missionId).stage)
 
 /** How far the work is may be told by whoever does it. */
 const ADDS = new Set(['status', 'evidence'])

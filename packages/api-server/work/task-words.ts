@@ -8,11 +8,11 @@ type Wording =
   /** A text of its own, under this label. */
   | { label: string | null }
   /** Part of the one line of small facts. */
-  | { fact: (task: WorkDocument, nameOf: NameOf) => string | false }
+  | { fact: (task: WorkDocument, nameOf: NameOf, founder: string) => string | false }
   /** Its heading and its place among the others say it. */
   | 'seen'
 
-const EXECUTOR = { build: 'a Build', initiative: 'the Initiative', founder: 'you' }
+const EXECUTOR = { build: 'a Build', initiative: 'the Initiative' }
 
 /** Whatever a task asks for stands in the words that the founder approves: the compiler wants a new field here. */
 const WORDING: Record<keyof WorkRequirements, Wording> = {
@@ -24,7 +24,10 @@ const WORDING: Record<keyof WorkRequirements, Wording> = {
   priority: { fact: ({ priority }) => `${priority} priority` },
   capability: { fact: ({ capability }) => capability },
   horizon: { fact: ({ horizon }) => horizon !== 'unscheduled' && horizon },
-  executor: { fact: ({ executor }) => !!executor && `carried out by ${EXECUTOR[executor]}` },
+  executor: {
+    fact: ({ executor }, _, founder) =>
+      !!executor && `carried out by ${executor === 'founder' ? founder : EXECUTOR[executor]}`,
+  },
   owner: { fact: ({ owner }) => !!owner && `owner ${owner}` },
   dependencyIds: {
     fact: ({ dependencyIds }, nameOf) =>
@@ -35,12 +38,13 @@ const WORDING: Record<keyof WorkRequirements, Wording> = {
 /** A list begins on a line of its own, or it isn't one. */
 const labelled = (label: string, text: string) => `**${label}:**${text.includes('\n') ? '\n\n' : ' '}${text}`
 
-export function requirementsText(task: WorkDocument, nameOf: NameOf): string {
+/** Whoever reads it is “you”: agents would take the founder's tasks for their own. */
+export function requirementsText(task: WorkDocument, nameOf: NameOf, founder = 'you'): string {
   const texts: string[] = []
   const facts: string[] = []
   for (const [field, wording] of Object.entries(WORDING)) {
     if (wording === 'seen') continue
-    if ('fact' in wording) facts.push(wording.fact(task, nameOf) || '')
+    if ('fact' in wording) facts.push(wording.fact(task, nameOf, founder) || '')
     else {
       const text = task[field] as string
       texts.push(text && wording.label ? labelled(wording.label, text) : text)

@@ -10,7 +10,7 @@ export function toldTask(store: Store, row: WorkRow): string {
   return [
     `## ${task.title} (task ${row.id}, ${task.status}, versionId ${versionOf(task)})`,
     task.parentId && `Part of ${nameOf(task.parentId)} (task ${task.parentId})`,
-    requirementsText(task, id => `${nameOf(id)} (task ${id})`),
+    requirementsText(task, id => `${nameOf(id)} (task ${id})`, 'the founder'),
     task.completionSummary && `**Done:** ${task.completionSummary}`,
     task.deviationNote && `**Otherwise than planned:** ${task.deviationNote}`,
     evidence.length && `**Evidence:**\n${evidence.join('\n')}`,

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { workDocument } from '@quorvane/operating-contracts'
+import { type WorkDocument, workDocument } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { findConversationIn } from '../conversations/conversation.ts'
 import { notFound } from '../refusal.ts'
@@ -8,8 +8,10 @@ import { requestId } from '../store/once.ts'
 import { idOf } from '../store/record-id.ts'
 import { saveOnce } from '../store/save-once.ts'
 import { inWorkspace } from '../trpc.ts'
+import { tellAgent } from '../turns/tell-agent.ts'
 import type { WorkItem } from './records.ts'
 import { saveWork } from './save-work.ts'
+import { taskNames } from './task-words.ts'
 import { documentOf, findWorkRow, type WorkRow, workItem, writeWorkRow } from './work-rows.ts'
 
 export const listWorkItems = inWorkspace.query(({ ctx: { store, workspace } }): WorkItem[] =>
@@ -24,6 +26,9 @@ export const getWorkItem = inWorkspace
     const row = findWorkRow(store, workspace.id, input.recordId)
     return row ? workItem(row) : null
   })
+
+const isDoneByFounder = (before: WorkDocument, after: WorkDocument) =>
+  after.executor === 'founder' && after.status === 'done' && before.status !== 'done'
 
 export const saveWorkItem = inWorkspace
   .input(
@@ -50,8 +55,15 @@ export const saveWorkItem = inWorkspace
           write(known) {
             if (document.missionId) findConversationIn(store, workspace, document.missionId)
             const id = known?.id ?? randomUUID()
-            const { revision } = saveWork(store, touch, { workspaceId: workspace.id, id, fields: document })
-            return { id, revision }
+            const saved = saveWork(store, touch, { workspaceId: workspace.id, id, fields: document })
+            // What the plan leaves to the founder is what its agent waits for.
+            if (known?.locked && saved.missionId && isDoneByFounder(documentOf(known), saved))
+              tellAgent(store, touch, saved.missionId, {
+                what: 'Done by the founder',
+                about: { kind: 'task', id, name: taskNames(store)(id) },
+                text: saved.completionSummary,
+              })
+            return { id, revision: saved.revision }
           },
         })
         return workItem(findWorkRow(store, workspace.id, id)!)
