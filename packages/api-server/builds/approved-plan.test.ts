@@ -4,6 +4,7 @@ import { afterEach, beforeEach, describe, expect, it } from 'vitest'
 import { addLink } from '../conversations/links.ts'
 import { approvedDesign } from '../sample/approved-design.ts'
 import { calls } from '../sample/sample-agent.ts'
+import { says } from '../sample/scene.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
 import { measureOf, observationOfMeasures } from '../testing/observation-config.ts'
 import type { InitiativeBuild } from './records.ts'
@@ -602,6 +603,7 @@ describe('a Build that waits', () => {
     const sessionId = await build(prices)
     const edits = [update(prices, { description: 'In euros' })]
     await use('propose_plan_change', { summary: 'Euros', edits }, sessionId)
+    await at.agent.reports(sessionId, says('Prices are there'))
     await at.agent.ends(sessionId)
     expect(await finished()).toEqual([])
     expect(await inMission(sessionId)).toMatchObject({ held: true, currentTask: 'Prices' })
@@ -611,8 +613,9 @@ describe('a Build that waits', () => {
         new RegExp(`^${word}: a plan change “Euros” \\(proposal .+\\)\\. Think of July$`),
       ),
     ])
+    await at.agent.reports(sessionId, says('Noted'))
     await at.agent.ends(sessionId)
-    expect(await finished()).toHaveLength(1)
+    expect(await finished()).toMatchObject([{ description: 'Noted\n\nEarlier: Prices are there' }])
   })
 
   it('for a reply stands on the board until it has one', async () => {
@@ -641,7 +644,9 @@ it('has one open Build for a task, whoever asks for another', async () => {
   const sessionId = await build(prices)
   expect(await waiting()).toEqual([])
   expect(await build(prices)).toBe(sessionId)
-  await expect(use('propose_build', { taskId: prices })).rejects.toThrow('Another Build is open')
+  await expect(use('propose_build', { taskId: prices })).rejects.toThrow('The work goes on there')
+  await at.founder.stopMission({ sessionId })
+  await expect(use('propose_build', { taskId: prices })).rejects.toThrow('It has stopped')
   await at.founder.updateBuildSession({ sessionId, completed: true })
   expect(await build(prices)).not.toBe(sessionId)
   // Whoever comes after it waits again.

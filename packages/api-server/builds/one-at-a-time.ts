@@ -3,8 +3,8 @@ import { replace } from '../decisions/propose.ts'
 import { Refusal } from '../refusal.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { tasksToBuild } from '../work/plan.ts'
-import { IS_OPEN } from './build-status.ts'
-import { buildById, hasEnded, settleBuild } from './own-record.ts'
+import { IS_OPEN, LATEST_STATUS } from './build-status.ts'
+import { BUILDS, buildById, hasEnded, settleBuild } from './own-record.ts'
 import { proposalsToBuild } from './proposed-builds.ts'
 
 export const openBuildOf = (store: Store, taskId: string) =>
@@ -16,13 +16,18 @@ export const WITH_ABOVE = `WITH RECURSIVE above (id) AS (SELECT ?
 
 /** What is a part of another task is built with that. */
 export function requireNoOpenBuild(store: Store, taskId: string) {
-  const near = store.all<{ task_id: string }>(
-    `${WITH_ABOVE} SELECT task_id FROM builds own WHERE task_id IN (SELECT id FROM above) AND ${IS_OPEN}`,
+  const near = store.all<{ task_id: string; stands: 0 | 1 }>(
+    `${WITH_ABOVE} SELECT task_id, ifnull(${LATEST_STATUS} IN ('Failed', 'Stopped'), 0) AS stands
+     FROM ${BUILDS} WHERE task_id IN (SELECT id FROM above) AND ${IS_OPEN}`,
     taskId,
   )
   const isPartOf = (above: string) => tasksToBuild(store, above).some(({ id }) => id === taskId)
-  if (near.some(({ task_id }) => task_id === taskId || isPartOf(task_id)))
-    throw new Refusal('CONFLICT', 'Another Build is open for this task. The work goes on there.')
+  const open = near.find(({ task_id }) => task_id === taskId || isPartOf(task_id))
+  if (open)
+    throw new Refusal(
+      'CONFLICT',
+      `Another Build is open for this task. ${open.stands ? 'It has stopped, and goes on with the founder’s next message there.' : 'The work goes on there.'}`,
+    )
 }
 
 /**

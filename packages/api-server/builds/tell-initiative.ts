@@ -22,8 +22,25 @@ type End = typeof FINISHED
 export function tellInitiative(store: Store, touch: Touch, build: ConversationRow, error: string | null) {
   const end = error === null ? FINISHED : FAILED
   if (toldOf(store, build, [FINISHED, end]).length) return
-  tell(store, touch, build, end, error ?? lastReply(store, build.id))
+  tell(store, touch, build, end, error ?? (resultOf(store, build.id) || lastReply(store, build.id)))
 }
+
+/**
+ * Its last words, and those of turns that ended with a plan change to be decided: they said what was delivered. Of all
+ * that is too long, the earliest is left out.
+ */
+const resultOf = (store: Store, buildId: string) =>
+  store
+    .all<{ content: string }>(
+      `SELECT content FROM messages m WHERE conversation_id = ? AND role = 'Agent'
+         AND rowid = (SELECT max(rowid) FROM messages WHERE run_id = m.run_id AND role = 'Agent')
+         AND run_id IN (SELECT id FROM runs WHERE id = ? OR (status = 'AwaitingInput' AND NOT waits_for_reply))
+       ORDER BY rowid DESC`,
+      buildId,
+      lastRun(store, buildId)?.id ?? null,
+    )
+    .map(({ content }) => content)
+    .join('\n\nEarlier: ')
 
 /**
  * Lets it go on from what was accepted; unless it did so from the same result, nothing is left to be built, and it doesn't
