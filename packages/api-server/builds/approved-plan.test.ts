@@ -104,7 +104,7 @@ it('builds against the approved design, and keeps the one that it began with', a
   const [begun, waiting] = [await build(prices), await build(letters)]
   const sign = await approvedDesign(at, missionId, 'Sign')
   expect([await against(begun), await against(waiting)]).toEqual(['Sign', 'Sign'])
-  expect(await situation(begun)).toContain(`“Sign” (design ${sign.jobId})`)
+  expect(await situation(begun)).toContain(`“Sign” (design ${sign.jobId}). Nobody chose it for this Build`)
   const letter = await approvedDesign(at, missionId, 'Letter')
   expect([await against(begun), await against(waiting)]).toEqual(['Sign', undefined])
   expect(await situation(missionId)).toContain(`Sign (${sign.jobId}): approved`)

@@ -92,6 +92,9 @@ export function tellCorrected(store: Store, touch: Touch, designId: string) {
 
 const HOW_TO_USE = `See a design's screens and read its source with read_design before you build what it shows, and compare your result with it. Its source is a prototype: take over how it looks and behaves, in the ways of the product's own code.`
 
+/** The only approved design may be another task's, while this one's own is still being drawn. */
+const NOT_NAMED = `Nobody chose it for this Build: it was the only approved one. If it shows something else than this task, build nothing from it, and say which design is missing where the task needs one. `
+
 const mention = ({ id, title }: ListedDesign) => `“${title}” (design ${id})`
 const listed = (designs: ListedDesign[]) =>
   `Newest first; a later one may revise an earlier one.\n${designs.map(design => `- ${mention(design)}`).join('\n')}`
@@ -99,13 +102,13 @@ const listed = (designs: ListedDesign[]) =>
 export const designSituation: GivenSource = (store, { id, initiative_id }) => {
   const designs = initiative_id ? approvedDesigns(store, initiative_id) : []
   if (!designs.length) return null
-  const ownId = designOf(store, id)?.metadata.designId
-  const own = designs.find(design => design.id === ownId)
+  const { designId, isNamed } = designOf(store, id)?.metadata ?? {}
+  const own = designs.find(design => design.id === designId)
   const corrections = own ? designs.filter(later => goesOnFrom(store, later, own.id)) : []
   const others = designs.filter(design => design !== own && !corrections.includes(design))
   const paragraphs = own
     ? [
-        `# The design to build against\nThe founder approved ${mention(own)}. ${HOW_TO_USE}`,
+        `# The design to build against\nThe founder approved ${mention(own)}. ${isNamed ? '' : NOT_NAMED}${HOW_TO_USE}`,
         corrections[0] &&
           `Since this Build began, they approved its correction ${mention(corrections[0])}. From now on, go by that one.`,
         others.length &&

@@ -97,10 +97,14 @@ export const goesOnFrom = (store: Store, { id }: { id: string }, earlierId: stri
     earlierId,
   )
 
+/** A newer request took its place before it was approved; for a query that calls the design `d`. */
+export const IS_REPLACED = `d.status IN ('queued', 'running', 'review')
+  AND EXISTS (SELECT 1 FROM design_jobs newer WHERE newer.mission_id = d.mission_id AND newer.asked > d.asked)`
+
 /** Only the newest design of an initiative that goes on is asked about; for a query that calls the design `d`. */
 export const AWAITS_REVIEW = `d.status = 'review'
   AND EXISTS (SELECT 1 FROM conversations i WHERE i.id = d.mission_id AND i.stage NOT IN ('Resolved', 'Abandoned'))
-  AND NOT EXISTS (SELECT 1 FROM design_jobs newer WHERE newer.mission_id = d.mission_id AND newer.asked > d.asked)`
+  AND NOT (${IS_REPLACED})`
 
 /** A newer request takes the place of whatever waits for the founder's look. */
 export function replaceWaiting(store: Store, touch: Touch, initiative: { id: string; workspace_id: string }) {

@@ -102,9 +102,17 @@ it('lets only the newest design of an initiative wait for the founder', async ()
   }
   const [waiting] = await inQueue()
   expect(await isNews()).toBe(true)
-  await at.agent.reports(waiting!.missionId, calls('request_design', { title: 'Other board', prompt: 'x' }))
+  const ask = calls('request_design', { title: 'Other board', prompt: 'x' })
+  const [answer] = await at.agent.reports(waiting!.missionId, ask)
+  expect(answer).toMatchObject({ note: expect.stringContaining('“Board”') })
   expect(await inQueue()).toEqual([])
   expect(await isNews()).toBe(false)
+  const sessionId = waiting!.missionId
+  await at.agent.ends(sessionId)
+  await at.founder.steerMission({ sessionId, content: 'And now?' })
+  const { run } = await at.founder.getMission({ sessionId })
+  const { turn } = await at.founder.claimRunnerWork({ executionId: run!.id, deviceId: 'sample' })
+  expect(turn!.situation).toContain(`Board (${jobId}): replaced`)
 })
 
 it('tells of a design that failed, and asks for it again when the founder wants that', async () => {

@@ -3,12 +3,12 @@ import { z } from 'zod'
 import { agentTool } from '../host-tools/agent-tool.ts'
 import { notFound } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
-import { nextPlace, replaceWaiting } from './design-job.ts'
+import { IS_REPLACED, nextPlace, replaceWaiting } from './design-job.ts'
 
 export const requestDesign = agentTool({
   name: 'request_design',
   description:
-    'Ask the design studio on the founder’s device to design screens. The result comes back into this conversation for the founder’s review. Name previousJobId to go on from an earlier design, with what the founder changed there in the studio since.',
+    'Ask the design studio on the founder’s device to design screens. The result comes back into this conversation for the founder’s review. They decide on one design at a time: ask in one request for all the screens that they should see now, since a newer request takes the place of every design that isn’t approved yet. Name previousJobId to go on from an earlier design, with what the founder changed there in the studio since.',
   input: z.object({
     title: z.string().trim().min(1).max(300),
     prompt: z.string().min(1).max(100_000),
@@ -22,6 +22,12 @@ export const requestDesign = agentTool({
       : null
     if (previousJobId && !previous) throw notFound('design')
     replaceWaiting(store, touch, conversation)
+    const replaced = store.get<{ title: string }>(
+      `SELECT d.title FROM design_jobs d WHERE d.mission_id = ? AND d.id IS NOT ?
+         AND d.status IN ('queued', 'running', 'review') AND NOT (${IS_REPLACED})`,
+      id,
+      previousJobId ?? null,
+    )
     const jobId = randomUUID()
     const at = store.now().toISOString()
     store.insert('design_jobs', {
@@ -39,6 +45,11 @@ export const requestDesign = agentTool({
     })
     touch({ workspaceId, entity: 'mission', id })
     store.callDevices({ workspaceId, work: jobId })
-    return { jobId }
+    return {
+      jobId,
+      ...(replaced && {
+        note: `It takes the place of “${replaced.title}”, which can’t be approved any more. If it was to show other screens that are still wanted, ask for them again together with these, or once the founder has approved this design.`,
+      }),
+    }
   },
 })

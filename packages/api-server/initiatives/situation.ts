@@ -4,6 +4,7 @@ import { type ConversationRow, nameOf } from '../conversations/conversation.ts'
 import { linksOf } from '../conversations/links.ts'
 import type { LinkKind } from '../conversations/records.ts'
 import { ledgerOf } from '../decisions/actions.ts'
+import { IS_REPLACED } from '../designs/design-job.ts'
 import type { Store } from '../store/store.ts'
 import type { GivenSource } from '../turns/given/given-source.ts'
 import { toldTask } from '../work/told-task.ts'
@@ -90,11 +91,15 @@ function tasksOf(store: Store, missionId: string): string {
 
 const designsOf = (store: Store, missionId: string) =>
   store
-    .all<{ id: string; title: string; status: string }>(
-      'SELECT id, title, status FROM design_jobs WHERE mission_id = ? ORDER BY asked DESC LIMIT 50',
+    .all<{ id: string; title: string; status: string; isReplaced: number }>(
+      `SELECT d.id, d.title, d.status, ${IS_REPLACED} AS isReplaced
+       FROM design_jobs d WHERE d.mission_id = ? ORDER BY d.asked DESC LIMIT 50`,
       missionId,
     )
-    .map(({ id, title, status }) => `${title} (${id}): ${status}`)
+    .map(
+      ({ id, title, status, isReplaced }) =>
+        `${title} (${id}): ${isReplaced ? 'replaced by a newer request, so nobody can approve it any more' : status}`,
+    )
 
 const documentsOf = (store: Store, conversationId: ConversationRow['id']) =>
   store
