@@ -5,11 +5,14 @@ import { linksOf } from '../conversations/links.ts'
 import type { LinkKind } from '../conversations/records.ts'
 import { ledgerOf } from '../decisions/actions.ts'
 import { IS_REPLACED } from '../designs/design-job.ts'
+import { latestChecks } from '../observations/next-check.ts'
 import type { Store } from '../store/store.ts'
 import type { GivenSource } from '../turns/given/given-source.ts'
 import { toldTask } from '../work/told-task.ts'
 import { documentOf, type WorkRow } from '../work/work-rows.ts'
 import { contractOf, initiativeOf } from './own-record.ts'
+import type { SetupItem } from './records.ts'
+import { setupItems } from './setup-items.ts'
 
 const ENDED = new Map([
   ['COMPLETED', 'done'],
@@ -37,6 +40,10 @@ export const initiativeSituation: GivenSource = (store, conversation) => {
         .filter(action => action.status === 'Pending')
         .map(action => action.kind),
     ),
+    list(
+      'Prepared to go on by itself',
+      setupItems(store, id).map(item => `${item.name} (${item.kind}): ${standing(store, item)}`),
+    ),
     list('Documents of this initiative', documentsOf(store, id)),
     ...linkedRecords(store, id),
     tasksOf(store, id),
@@ -62,6 +69,16 @@ function linkedRecords(store: Store, id: string): string[] {
         .map(({ ref, title }) => `${title} (${ref})`),
     ),
   )
+}
+
+/** What was prepared here does nothing before the founder starts it, and is no longer watched once it ended. */
+function standing(store: Store, { id, kind, enabled, status }: SetupItem) {
+  if (kind === 'automation') return enabled ? 'on' : 'off; only the founder turns it on'
+  if (status === 'planned') return 'not started; nothing is read before the founder starts it'
+  const [check] = latestChecks(store, id, 1)
+  return check
+    ? `${status}; last found ${check.checkedAt.slice(0, 10)}: ${check.headline}`
+    : `${status}; no check yet`
 }
 
 const waiting = ({ waitsFor }: InitiativeBuild) =>

@@ -105,3 +105,17 @@ export function runSummary(store: Store, row: CreativeRunRow): CreativeRunSummar
   const { id, state, selectedRenderId, programId, missionId, brief } = runRecord(store, row)
   return { id, state, selectedRenderId, programId, missionId, title: brief.title, updatedAt: row.updated_at }
 }
+
+/**
+ * Productions that go on only with the founder, the last changed first. Nothing of it is decided, so it stands in no
+ * queue; and the series of one whose film waits to be watched begins no other.
+ */
+export const restingRuns = (store: Store, workspaceId: string, most: number): CreativeRun[] =>
+  store
+    .all<CreativeRunRow>(
+      'SELECT * FROM creative_runs WHERE workspace_id = ? AND paused = 0 ORDER BY updated_at DESC LIMIT ?',
+      workspaceId,
+      most,
+    )
+    .map(row => runRecord(store, row))
+    .filter(({ state }) => state === 'needs_attention')

@@ -7,11 +7,13 @@ import type { MissionSummary } from '../../initiatives/records.ts'
 import { latestChecks } from '../../observations/next-check.ts'
 import { IS_OBSERVATION, observationOf } from '../../observations/observation.ts'
 import { standingOf } from '../../observations/standing.ts'
+import type { CreativeRun } from '../../productions/records.ts'
+import { restingRuns } from '../../productions/run-record.ts'
 import type { Store } from '../../store/store.ts'
 import { localTime } from '../../text.ts'
 import { troublesIn } from '../../troubles/list-troubles.ts'
 import type { GivenSource } from '../../turns/given/given-source.ts'
-import { type AutomationRow, configOf } from '../automation.ts'
+import type { AutomationRow } from '../automation.ts'
 import { waitingDecisions } from './waiting-decisions.ts'
 
 const LISTED = 40
@@ -39,9 +41,14 @@ export const companySituation: GivenSource = (store, { workspace_id }) => {
       'Waiting for the founder, who finds it all under Decisions',
       waitingDecisions(store, workspace_id, clock),
     ),
+    list('What else only the founder can do, and finds under Home', board.flatMap(leftToFounder)),
     list(
       'What stands still until it is mended, which the founder finds under Home',
       troublesIn(store, workspace_id).map(({ title, detail, route }) => `[${title}](${route}): ${detail}`),
+    ),
+    list(
+      'Films that go on only with the founder, who finds them under Video',
+      restingRuns(store, workspace_id, LISTED).map(restsFor),
     ),
     list(
       'Initiatives and talks, the last changed first',
@@ -71,16 +78,28 @@ export const companySituation: GivenSource = (store, { workspace_id }) => {
 const list = (title: string, lines: string[]) =>
   lines.length ? `${title}:\n${lines.map(line => `- ${line}`).join('\n')}` : `${title}: nothing.`
 
-/** What the watched measures say, each observation by its latest check. */
+const restsFor = ({ id, brief, nextAction, lastError, lastReply, programId }: CreativeRun) =>
+  [
+    `[${brief.title}](/video/runs/${id}): ${nextAction ?? lastError ?? 'Resume the production, or pause it.'}`,
+    nextAction && programId && 'Its series begins no other film before.',
+    lastReply && `Its agent last said: ${lastReply.slice(0, 200)}`,
+  ]
+    .filter(Boolean)
+    .join(' ')
+
+/** What the watched measures say, each observation by its latest check, and which the founder has yet to start. */
 const observed = (store: Store, workspaceId: string, clock: (at: string) => string) =>
   store
     .all<AutomationRow>(
       `SELECT * FROM automations WHERE workspace_id = ? AND ${IS_OBSERVATION}
-         AND json_extract(config, '$.observation.status') = 'active' ORDER BY rowid DESC LIMIT ${LISTED}`,
+         AND json_extract(config, '$.observation.status') IN ('active', 'planned') ORDER BY rowid DESC LIMIT ${LISTED}`,
       workspaceId,
     )
     .flatMap(row => {
-      const check = standingOf(latestChecks(store, row.id), observationOf(row))
+      const config = observationOf(row)
+      if (config.observation.status === 'planned')
+        return `[${config.name}](/observe/${row.id}): not started; nothing is read before the founder starts it`
+      const check = standingOf(latestChecks(store, row.id), config)
       if (!check) return []
       const { overall, headline, attention, checkedAt } = check
       const found = [
@@ -88,8 +107,23 @@ const observed = (store: Store, workspaceId: string, clock: (at: string) => stri
         headline,
         attention.reason && `needs a look: ${attention.reason}`,
       ]
-      return `[${configOf(row).name}](/observe/${row.id}), ${clock(checkedAt)}: ${found.filter(Boolean).join('; ')}`
+      return `[${config.name}](/observe/${row.id}), ${clock(checkedAt)}: ${found.filter(Boolean).join('; ')}`
     })
+
+/** None of it is decided, so it stands in no queue. */
+function leftToFounder(row: MissionSummary): string[] {
+  if (row.stage === 'Resolved' || row.stage === 'Abandoned') return []
+  const asks = row.latestRun?.status === 'AwaitingInput' && !row.pendingPrompts
+  const reviews = row.tasks?.waiting
+  return [
+    asks && 'answer its agent, which can’t go on before',
+    ...row.buildsAwaitingReply.map(({ title }) => `answer its Build “${title}”`),
+    reviews && `review what was built for ${reviews === 1 ? 'a task' : `${reviews} tasks`}`,
+    ...row.ownTasks.map(({ title }) => `do their own task “${title}”`),
+  ]
+    .filter(Boolean)
+    .map(what => `[${nameOf(row)}](/initiatives/${row.id}): ${what}`)
+}
 
 const stateOf = (row: MissionSummary) =>
   [

@@ -1,0 +1,45 @@
+import { expect, it } from 'vitest'
+import { type ConversationRow, conversationById } from '../../conversations/conversation.ts'
+import { initiativeSituation } from '../../initiatives/situation.ts'
+import { calls, type Entry } from '../../sample/sample-agent.ts'
+import { filmBrief } from '../../testing/film-brief.ts'
+import { founderAtWork } from '../../testing/founder-at-work.ts'
+import { companySituation } from './company-situation.ts'
+
+it('tells who writes the brief what waits for the founder without a decision', async () => {
+  const { services, founder, agent, workspace, workspaceSlug, close } = await founderAtWork()
+  const { sessionId } = await founder.startMission({ workspaceSlug, objective: 'Third harbour' })
+  const use = async (...entries: Entry[]) =>
+    (await agent.reports(sessionId, ...entries)) as { artifactId: string }[]
+  const [plan] = await use(calls('save_document', { title: 'Plan', content: 'x' }))
+  await use(
+    calls('save_task', { fields: { title: 'Call the harbour master', executor: 'founder' } }),
+    calls('propose_plan', { target: 'x', closeCondition: 'y', plan: plan!.artifactId }),
+  )
+  const [waiting] = await founder.listDecisionQueue({ workspaceSlug })
+  if (waiting?.kind !== 'action') throw new Error('No plan waits.')
+  const { id: actionId, actionHash: expectedActionHash } = waiting
+  await founder.decideAction({ actionId, decision: 'approve', expectedActionHash })
+  // The next turn hears of the approval.
+  await agent.ends(sessionId)
+  await use(
+    calls('plan_observation', {
+      name: 'Berths let',
+      question: 'Do they fill?',
+      measures: [{ label: 'Berths', role: 'outcome' }],
+    }),
+    calls('await_reply', {}),
+  )
+  await agent.ends(sessionId)
+  const { runId } = await founder.createCreativeRun({ workspaceSlug, brief: filmBrief, requestKey: 'film' })
+  await founder.resumeCreativeRun({ workspaceSlug, runId, expectedRevision: 0 })
+  await agent.ends(runId, 'Codex stopped.')
+  const told = companySituation(services.store, { workspace_id: workspace.id } as ConversationRow)!.text
+  expect(told).toContain(`(/initiatives/${sessionId}): answer its agent`)
+  expect(told).toContain('own task “Call the harbour master”')
+  expect(told).toMatch(/\[Berths let\]\(\/observe\/\S+\): not started/)
+  const { text } = initiativeSituation(services.store, conversationById(services.store, sessionId))!
+  expect(text).toContain('Berths let (observation): not started')
+  expect(told).toContain(`(/video/runs/${runId}): Codex stopped.`)
+  await close()
+})
