@@ -1,8 +1,10 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { conversationById } from '../conversations/conversation.ts'
 import { calls } from '../sample/sample-agent.ts'
 import { caller } from '../testing/fill-workspace.ts'
 import { founderAtWork } from '../testing/founder-at-work.ts'
 import { startTestServer, type TestServer } from '../testing/test-server.ts'
+import { givenTo } from '../turns/given/given.ts'
 
 let server: TestServer
 beforeAll(async () => {
@@ -61,5 +63,23 @@ it('opens with what the company runs on: its profile, and what agents follow her
     reason: '',
   })
   expect(await followed()).not.toContain('- Research a question')
+  await close()
+})
+
+it('lets an agent find what is older than the documents that it is told of', async () => {
+  const { founder, agent, services, workspaceSlug, close } = await founderAtWork()
+  const write = (title: string, content: string) =>
+    founder.saveCompanyLibraryDocument({ workspaceSlug, title, content, section: 'books' })
+  const { id: artifactId } = await write('Terms', 'Refunds: within 14 days.')
+  for (let week = 1; week <= 40; week++) await write(`Week ${week}`, 'Boats')
+  const { sessionId } = await founder.startMission({
+    workspaceSlug,
+    objective: 'May she have her money back?',
+  })
+  const { instructions } = givenTo(services.store, conversationById(services.store, sessionId))
+  expect(instructions).not.toContain(artifactId)
+  expect(instructions).toContain('These are 40 of 41')
+  const [found] = await agent.reports(sessionId, calls('read_document', { search: 'refund' }))
+  expect(found).toMatchObject([{ artifactId, title: 'Terms' }])
   await close()
 })

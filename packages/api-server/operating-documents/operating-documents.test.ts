@@ -99,7 +99,7 @@ it('gives agents what the founder approved, and nothing that moved on since', as
     founder.decideAction({ actionId: id, decision: 'approve', expectedActionHash: actionHash })
 
   const edit = await proposed({ changes: [{ find: 'smallest step', replace: 'boldest step' }] })
-  const overtaken = await proposed({ archive: true })
+  const overtaken = await proposed({ archive: true, scope: 'account' })
   expect((await founder.getOperatingDocument(planning)).scope).toBe('baseline')
   await approve(edit)
   const changed = await founder.getOperatingDocument(planning)
@@ -113,6 +113,8 @@ it('gives agents what the founder approved, and nothing that moved on since', as
     expect.objectContaining({ kind: 'operating_rule', ref: `operating:planning-rules@${changed.revision}` }),
   )
   await expect(approve(overtaken)).rejects.toThrow('changed since this was proposed')
+  // It would never reach the company that follows its own text.
+  await expect(proposed({ archive: true, scope: 'account' })).rejects.toThrow('follows its own text')
 
   await approve(await proposed({ archive: true }))
   const archived = await founder.getOperatingDocument(planning)

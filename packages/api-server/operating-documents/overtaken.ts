@@ -4,13 +4,19 @@ import { replace } from '../decisions/propose.ts'
 import { tellConversation } from '../decisions/tell-conversation.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { type Company, inForce } from './copies.ts'
-import type { OperatingSlug } from './records.ts'
+import type { OperatingScope, OperatingSlug } from './records.ts'
 
 type RuleChange = PayloadOf<typeof changeRuleAction.type>
 
+/** A company with its own text follows no other, so a change for all companies would be approved here for nothing. */
+export const reaches = ({ scope }: { scope: OperatingScope }, change: Pick<RuleChange, 'scope'>) =>
+  change.scope === 'workspace' || scope !== 'workspace'
+
 /** A suggestion is for the text that it was made from: one that moved on since is not overwritten. */
-export const isOvertaken = (store: Store, company: Company, { slug, scope, before }: RuleChange) =>
-  inForce(store, company, slug as OperatingSlug, scope).content !== before
+export function isOvertaken(store: Store, company: Company, change: RuleChange) {
+  const followed = inForce(store, company, change.slug as OperatingSlug)
+  return followed.content !== change.before || !reaches(followed, change)
+}
 
 export const changedSince = ({ title }: RuleChange) => `“${title}” changed since this was proposed.`
 

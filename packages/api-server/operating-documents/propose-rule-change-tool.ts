@@ -5,6 +5,7 @@ import { agentTool } from '../host-tools/agent-tool.ts'
 import { Refusal } from '../refusal.ts'
 import { SLUGS } from './baseline/baseline.ts'
 import { archivedText, inForce } from './copies.ts'
+import { reaches } from './overtaken.ts'
 
 const change = z.object({
   find: z.string().min(1).describe('A passage of the text as it stands; it must occur exactly once.'),
@@ -33,7 +34,13 @@ export const proposeRuleChange = agentTool({
   run({ services, touch, accountId, conversation }, { slug, scope, changes, archive, reason }) {
     const place = { workspaceId: conversation.workspace_id, missionId: conversation.id }
     const company = { accountId, workspaceId: conversation.workspace_id }
-    const { title, content: before } = inForce(services.store, company, slug, scope)
+    const followed = inForce(services.store, company, slug)
+    const { title, content: before } = followed
+    if (!reaches(followed, { scope }))
+      throw new Refusal(
+        'CONFLICT',
+        `This company follows its own text of “${title}”, which a change for all companies doesn’t reach. Propose it with the scope "workspace".`,
+      )
     const edited = changes.reduce((text, { find, replace }) => {
       const [start, end, ...more] = text.split(find)
       if (end === undefined || more.length)

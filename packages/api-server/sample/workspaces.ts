@@ -39,6 +39,11 @@ export async function sampleWorkspaces(scene: Scene): Promise<string> {
   const setup = await founder.startWorkspaceSetup({ workspaceSlug: quiet.slug })
   await agent.reports(
     setup.sessionId,
+    calls('save_document', {
+      title: 'Company profile',
+      type: 'company_profile',
+      content: 'A family boatyard: repairs and winter storage. Told by the founder.',
+    }),
     says('Noted. We can fill in the rest when you have work for me here.'),
     calls('complete_setup', {}),
   )

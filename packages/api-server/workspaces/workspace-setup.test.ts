@@ -35,6 +35,7 @@ it('takes a founder from the first answer to an open workspace, over an archived
 
   const finish = () => founder.finishWorkspaceSetup({ workspaceSlug, workingDirectories: ['/notes'] })
   await expect(finish()).rejects.toThrow('Say what the company does.')
+  await expect(agent.reports(sessionId, calls('complete_setup', {}))).rejects.toThrow('no company profile')
   const profile = { title: 'Harbour', type: 'company_profile', content: 'Sells tea.' }
   await agent.reports(sessionId, calls('save_document', profile))
   // Pressed once more in another window, it restarts nothing of what came since.
