@@ -61,10 +61,11 @@ it('lets the support agent look into a new case, whose decisions name it', async
       executionId: runId,
       callId: 'read',
       name: 'read_cases',
-      input: {},
+      // As the founder's own search: by who wrote, and by what they said.
+      input: { search: 'PAID TWICE, said' },
     })
     .then(({ answer }) => answer)) as { caseId: string }[]
-  expect(found?.caseId).toBe(caseId)
+  expect(found).toMatchObject({ caseId, customer: 'Åsa' })
   const activity = async () => (await at.founder.getCase({ caseId })).investigation?.activity
   expect(await activity()).toBe('Reading the case')
   const step = { kind: 'event', id: 'step', type: 'tool_call', title: 'Grep refund' } as const

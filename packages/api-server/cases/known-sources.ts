@@ -7,6 +7,7 @@ import type { Means } from '../means.ts'
 import { Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
 import type { CaseRow } from './case.ts'
+import type { SourceStatus } from './records.ts'
 import type { SupportSource } from './support-source.ts'
 import { withToolServerSource } from './tool-server-source.ts'
 
@@ -90,3 +91,9 @@ export async function withSupportSource<Result>(
     }
   }
 }
+
+/** Which ones its source can set for a case; none where it closes here alone. */
+export const statusesOf = async (services: Means, row: CaseRow): Promise<SourceStatus[]> =>
+  !row.source || row.source === INBOX || isMailbox(row.source)
+    ? []
+    : withSupportSource(services, sourceOfCase(services.store, row), async ({ can }) => can.statuses)

@@ -17,7 +17,8 @@ const IN = {
   open: `c.state = 'open'`,
   resolved: `c.state = 'resolved'`,
 }
-const FOUND = `(? = '' OR instr(folded(c.title || ' ' || c.customer_ref), folded(?)) OR EXISTS
+/** By whoever wrote and by all that was said; takes the words three times. */
+export const FOUND = `(? = '' OR instr(folded(c.title || ' ' || c.customer_ref), folded(?)) OR EXISTS
   (SELECT 1 FROM case_messages WHERE case_id = c.id AND instr(folded(content), folded(?))))`
 
 export const listCases = inWorkspace

@@ -3,6 +3,7 @@ import { agentTool } from '../host-tools/agent-tool.ts'
 import { GO_ON, wholeOrPart } from '../host-tools/list-parts.ts'
 import { idOf } from '../store/record-id.ts'
 import { conversationOfCase, findCase } from './case.ts'
+import { FOUND } from './list-cases.ts'
 
 const MOST = 100
 
@@ -13,7 +14,12 @@ export const readCases = agentTool({
   readOnly: true,
   input: z.object({
     caseId: idOf('cases').optional(),
-    search: z.string().trim().max(200).default(''),
+    search: z
+      .string()
+      .trim()
+      .max(200)
+      .default('')
+      .describe('Words of the conversation, or the customer as the case names them.'),
     state: z.enum(['open', 'resolved']).optional(),
     after: idOf('cases').optional().describe(GO_ON),
   }),
@@ -37,20 +43,28 @@ export const readCases = agentTool({
     const all = store.all<{
       caseId: string
       title: string
+      customer: string
       topic: string
       state: string
       reportedAt: string
     }>(
-      `SELECT id AS caseId, title, topic, state, reported_at AS reportedAt FROM cases
+      `SELECT id AS caseId, title, customer_ref AS customer, topic, state, reported_at AS reportedAt FROM cases
        WHERE workspace_id = ? ORDER BY reported_at DESC, rowid DESC`,
       workspaceId,
     )
-    const words = search.toLowerCase()
+    const found = new Set(
+      store
+        .all<{ id: string }>(
+          `SELECT id FROM cases c WHERE workspace_id = ? AND (instr(folded(topic), folded(?)) OR ${FOUND})`,
+          workspaceId,
+          ...Array<string>(4).fill(search),
+        )
+        .map(({ id }) => id),
+    )
     return wholeOrPart(all, {
       idOf: one => one.caseId,
       after,
-      fits: one =>
-        (!asked || one.state === asked) && `${one.title} ${one.topic}`.toLowerCase().includes(words),
+      fits: one => (!asked || one.state === asked) && found.has(one.caseId),
       most: MOST,
     })
   },

@@ -7,6 +7,7 @@ import type { Store, Touch } from '../store/store.ts'
 import { type CaseRow, lastWordIn, messagesOfCase } from './case.ts'
 import { changeCase } from './change-case.ts'
 import { keepMessages, type Said } from './keep-messages.ts'
+import type { TriageDigest } from './records.ts'
 import { wakeSupport } from './wake-support.ts'
 
 export interface Reported {
@@ -101,10 +102,22 @@ export function keepConversation(
     severity: reported.severity ?? null,
     synced_at,
     ...(isNew && { done_at: null }),
+    // The company's own answer leaves what the support agent advised as right as it was.
+    ...(news.length && !isNew && { triage: triageAt(known, source_revision) }),
   })
   if (wakes && asks)
     wakeSupport(store, workspaceId, { caseId: known.id, type: 'customer.replied', ref: latest.id })
   return true
+}
+
+/** Its findings as those of another revision, where they were of the present one. */
+function triageAt({ triage, source_revision }: CaseRow, sourceRevision: string): string | null {
+  const digest = triage && (JSON.parse(triage) as TriageDigest)
+  if (!digest) return null
+  const reports = digest.reports?.map(one =>
+    one.sourceRevision === source_revision ? { ...one, sourceRevision } : one,
+  )
+  return JSON.stringify({ ...digest, ...(reports && { reports }) })
 }
 
 /** Of what the founder read; where a letter lies in the mailbox is no part of it. */

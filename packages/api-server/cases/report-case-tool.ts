@@ -7,6 +7,7 @@ import { addCaseEvent } from './case-events.ts'
 import { caseRead } from './case-situation.ts'
 import { handOff } from './hand-off.ts'
 import { caseOf } from './investigation.ts'
+import { statusesOf } from './known-sources.ts'
 import type { CaseFinding, TriageDigest } from './records.ts'
 
 const words = (longest: number) => z.string().trim().min(1).max(longest)
@@ -32,7 +33,7 @@ const finding = z.object({
     .optional()
     .describe('The status that the case should have in the support source, by its value there.'),
   waitFor: z
-    .object({ on: z.enum(['customer', 'fix']), until: z.iso.datetime(), note: words(500) })
+    .object({ on: z.enum(['customer', 'fix']), until: z.iso.datetime({ offset: true }), note: words(500) })
     .optional()
     .describe('When to look at the case again, and for what.'),
   diagnosis: z.enum(['suspected_bug', 'verified_bug']).optional(),
@@ -60,6 +61,21 @@ export const reportCase = agentTool({
   description:
     'Save what you found out about the customer’s case of this run. The founder reads it beside the conversation, with your answer ready in the reply field. Nothing reaches the customer by it.',
   input: finding,
+  async check({ services, conversation }, { status }) {
+    const caseId = status && caseOf(services.store, conversation)
+    if (!caseId) return
+    const row = findCase(services.store, conversation.workspace_id, caseId)
+    // One that can't be asked now keeps no finding from the founder.
+    const known = await statusesOf(services, row).catch(() => null)
+    if (!known || known.some(({ value }) => value === status.value)) return
+    const named = known.map(({ value, label }) => `${value}${label ? ` (${label})` : ''}`).join(', ')
+    throw new Refusal(
+      'BAD_REQUEST',
+      named
+        ? `The support source knows only these statuses: ${named}.`
+        : 'The source of this case keeps no status. Leave it out.',
+    )
+  },
   run({ services, accountId, touch, conversation, run }, given) {
     const { store } = services
     const caseId = caseOf(store, conversation)

@@ -337,6 +337,16 @@ it('sets a status in the source, and the case follows', async () => {
   expect(await open()).toMatchObject({ work: { state: 'open', outcome: null } })
 })
 
+it('lets the agent advise only what the source can set, also once its answer was sent', async () => {
+  desk.writes('a', 'Where is my refund?')
+  await sync()
+  const advising = (value: string) => look({ status: { value, reason: 'We asked for the date.' } })
+  await advising('waiting')
+  const { record } = await act(reply())
+  expect(record.triage?.reports).toMatchObject([{ sourceRevision: record.sourceRevision }])
+  await expect(advising('pending')).rejects.toThrow('open, waiting (Waiting on customer), closed')
+})
+
 it('closes a case here where the source keeps no status, until the customer writes again', async () => {
   desk.state.statuses = null
   desk.writes('a', 'Where is my refund?')

@@ -1,4 +1,4 @@
-import type { CaseFinding } from '@quorvane/api-server'
+import type { CaseFinding, SourceStatus } from '@quorvane/api-server'
 import { ArrowUpRight, Clock, LoaderCircle } from 'lucide-react'
 import { Link } from 'react-router'
 import { Button } from '../../components/Button.tsx'
@@ -21,25 +21,30 @@ export interface InvestigationProps {
   busy: boolean
 }
 
+const CLOSED: SourceStatus = { value: 'closed', category: 'closed' }
+
 /** What the support agent found, asks, and handed on. */
 export function CaseInvestigation({ record, actions, status, blocked, busy }: InvestigationProps) {
-  const { id, triage, source, investigation, title, missionId, assessment } = record
+  const { id, triage, source, investigation, title, missionId, assessment, work } = record
   const start = useInvestigateCase()
   const groups = (triage?.groups ?? []).filter(({ caseIds }) => caseIds.includes(id))
   const runUrl = triage?.automationRunId && `/automations/runs/${encodeURIComponent(triage.automationRunId)}`
   const url = investigation?.href ?? runUrl ?? undefined
   const initiative = new URLSearchParams({ caseId: id, objective: title })
+  const statuses = actions.capabilities?.statuses ?? []
+  // Where the source keeps no status, the case closes here.
+  const closesHere = Boolean(work && actions.capabilities) && !statuses.length
   return (
     <div className={styles.findings}>
       <CaseStatusRecommendation
         caseId={id}
         digest={triage}
         sourceRevision={source?.revision ?? null}
-        currentStatus={source?.status ?? null}
-        statuses={actions.capabilities?.statuses ?? []}
-        disabledReason={blocked}
-        busy={busy}
-        onApply={status.setStatus}
+        currentStatus={closesHere && work?.state === 'resolved' ? CLOSED : (source?.status ?? null)}
+        statuses={closesHere ? [CLOSED] : statuses}
+        disabledReason={closesHere ? null : blocked}
+        busy={busy || status.resolving}
+        onApply={closesHere ? status.close : status.setStatus}
         investigationUrl={url}
       />
       <CxFounderQuestions

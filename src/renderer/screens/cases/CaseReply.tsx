@@ -30,7 +30,11 @@ export function CaseReply(props: CaseReplyProps) {
         value={text}
         maxLength={maxLength}
         disabled={locked}
-        onChange={event => write(event.target.value)}
+        onChange={({ target }) => {
+          write(target.value)
+          // The agent's newer answer may stand there now: whoever goes on typing or deleting replaces all of it.
+          if (!target.value) queueMicrotask(() => target.select())
+        }}
       />
       {changed && !locked && (
         <Notice

@@ -40,7 +40,8 @@ function statusAdvice(props: Omit<Props, 'busy' | 'onApply' | 'investigationUrl'
     : preferredClosedStatus(statuses)
   if (target && currentStatus?.value === target.value) return null
   const report = digest?.reports?.find(one => one.caseId === caseId)
-  const isStale = !report?.sourceRevision || report.sourceRevision !== sourceRevision
+  // One that came of a mention has no revision, and never another.
+  const isStale = !report || report.sourceRevision !== sourceRevision
   return {
     target,
     label: target ? cxStatusLabel(target) : explicit ? cxStatusLabel({ value: explicit.status }) : 'Closed',

@@ -211,6 +211,20 @@ test('closes here what the source calls closed already, though the customer has 
   expect(called('resolveCase')).toHaveLength(1)
 })
 
+test('closes here what the agent advises to close, where the source keeps no status', async () => {
+  const groups = [{ caseIds: ['a'], summary: 'Refunded.', disposition: 'ready_to_close' }]
+  const triage = { groups, reports: [{ caseId: 'a', sourceRevision: null }] }
+  const getCaseCapabilities = { ...answers.getCaseCapabilities, statuses: [] }
+  const { user, called } = renderScreen(
+    <Operations />,
+    { ...answers, getCase: { ...record('a'), sourceRevision: null, triage }, getCaseCapabilities },
+    at('?case=a'),
+  )
+  const advice = within(await screen.findByRole('region', { name: 'Recommended status change' }))
+  await user.click(await advice.findByRole('button', { name: 'Close report' }))
+  expect(called('resolveCase')).toHaveLength(1)
+})
+
 test('leads from a case that was written on a network to the thread in which it is answered', async () => {
   const source = { topic: 'Instagram', lastSyncedAt: AT, unavailableAt: null, threadId: 'thread-1' }
   const capabilities = { ...answers.getCaseCapabilities, available: false, reason: 'Answer it in the inbox.' }

@@ -61,6 +61,13 @@ it('takes the agent’s newer answer only while the founder has not written', as
   await userEvent.type(field(), '!')
   rerender(<Editor draft={agents('s3', 'Third')} />)
   expect(field().value).toBe('Second!')
+  await userEvent.clear(field())
+  expect(field().value).toBe('Third')
+  // Whoever emptied it to write something else goes on typing.
+  await userEvent.keyboard('No')
+  expect(field().value).toBe('No')
+  await userEvent.clear(field())
+  expect(field().value).toBe('')
 })
 
 it('finds the text again after a restart, and asks for a look when the case moved on', async () => {

@@ -68,7 +68,10 @@ export function useCaseReply(props: CaseReplyProps) {
       ({ kind, status, draftId }) => kind === 'send_reply' && status === 'Executed' && draftId === id,
     )
   const seed = offered && !isSent(offered.id) ? offered : null
-  const own = kept.value
+  const written = kept.value
+  // Whoever emptied the field did without the answer that stood there, and not without a later one.
+  const isOpen = written && seed && !written.text && !written.pending && written.seedId !== seed.id
+  const own = isOpen ? null : written
   const text = own?.text ?? seed?.content ?? ''
   const revision = own?.revision ?? Math.max(props.revision, saved?.revision ?? 0)
   const seedId = own ? own.seedId : (seed?.id ?? null)
