@@ -1,9 +1,11 @@
 // Every run is a conversation of its own; an automation works on one thing at a time.
+import { builtInOf } from '@quorvane/operating-contracts'
 import { beginInvestigation, IS_SUPPORT, touchCaseOf } from '../cases/investigation.ts'
 import { createConversation } from '../conversations/open-conversation.ts'
 import { Refusal } from '../refusal.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { openRun, speak } from '../turns/speak.ts'
+import { workingDirectoriesOf } from '../workspaces/working-directories.ts'
 import { type AutomationRow, chosenTool, configOf } from './automation.ts'
 
 export type Trigger = 'schedule' | 'event' | 'founder'
@@ -49,6 +51,10 @@ export function startRun(
     objective: guidance,
     ...chosenTool(automation),
     subjectId: automation.id,
+    // What customers report is checked against the product itself.
+    ...(builtInOf(config) === 'support' && {
+      workingDirectory: workingDirectoriesOf(store, automation.workspace_id)[0],
+    }),
   })
   beginInvestigation(store, conversationId, about)
   touchCaseOf(store, touch, { id: conversationId, workspace_id: automation.workspace_id })

@@ -6,6 +6,7 @@ import { connectSampleDevice } from '../sample/sample-agent.ts'
 import { type Caller, caller } from '../testing/fill-workspace.ts'
 import { type SupportDesk, startSupportDesk } from '../testing/support-tool-server.ts'
 import { startTestServer, type TestServer } from '../testing/test-server.ts'
+import type { WorkItem } from '../work/records.ts'
 
 let now = new Date()
 let server: TestServer
@@ -77,7 +78,7 @@ async function lookAgain({ conversation, ...work }: Seen, ...diagnoses: Diagnosi
   if ((await read()).investigation) beginDueRuns(server.server.services.store)
   else await founder.investigateCase({ ...own, caseId })
   const executionId = (await read()).investigation!.href!.split('/').at(-1)!
-  await founder.claimRunnerWork({ executionId, deviceId: 'sample' })
+  const { turn } = await founder.claimRunnerWork({ executionId, deviceId: 'sample' })
   for (const diagnosis of diagnoses)
     await founder.callRunnerTool({
       executionId,
@@ -94,7 +95,7 @@ async function lookAgain({ conversation, ...work }: Seen, ...diagnoses: Diagnosi
     })
   await founder.answerRunnerWork({ executionId, outcome: { kind: 'completed' } })
   const found = async () => (await read()).triage!.groups![0]!
-  return { ...(await found()), found }
+  return { ...(await found()), found, told: turn!.situation }
 }
 const waiting = async () => (await founder.listDecisionQueue(own)).length
 
@@ -170,6 +171,17 @@ it('makes work of its own of another problem in the same conversation', async ()
   expect(await waiting()).toBe(2)
 })
 
+it('hands the work of a case to the initiative that begins with it', async () => {
+  await look('Ida', 'Doubled berths', 'suspected_bug')
+  const caseId = (await founder.listCases({ ...own, filter: 'open' })).items[0]!.id
+  // The founder may give it up, and begin anew.
+  for (const objective of ['One boat a berth', 'A lock on each berth']) {
+    const { sessionId } = await founder.startMission({ ...own, objective, caseId })
+    expect(await founder.listWorkItems(own)).toMatchObject([{ document: { missionId: sessionId } }])
+    await founder.closeMission({ sessionId })
+  }
+})
+
 it('tells in the case what became of the Build, and proposes a rejected one again after a new look', async () => {
   await addFolder()
   const decide = async (decision: 'approve' | 'reject') => {
@@ -188,8 +200,9 @@ it('tells in the case what became of the Build, and proposes a rejected one agai
   expect(bugBuild).toEqual({ state: 'started', route: expect.stringMatching(/^\/build\//) })
   await founder.updateBuildSession({ sessionId: bugBuild!.route!.split('/').at(-1)!, completed: true })
   expect(await found()).toMatchObject({ bugBuild: { state: 'started', note: 'Complete' } })
-  // The same again, after it was mended, is new work.
-  await look('Ida', 'Harbour', 'verified_bug')
+  // The same again, after it was mended, is new work; but who waits for the repair has to hear of it.
+  const { told } = await look('Ida', 'Harbour', 'verified_bug')
+  expect(told).toContain('"finishedWorkThatCameOfIt":[{"title":"The harbour."')
   expect(await founder.listWorkItems(own)).toHaveLength(2)
 })
 
@@ -224,6 +237,29 @@ it('mends a fault once that two customers report', async () => {
   expect(more).toEqual([])
   expect(item!.document.evidence.map(({ label }) => label)).toEqual(['Ida', 'Bo'])
   expect(await founder.listBuildSessions(own)).toHaveLength(1)
+})
+
+it('leaves the Build of a planned task to its initiative, where another customer has the same bug', async () => {
+  const first = await look('Ida', 'Doubled berths', 'suspected_bug')
+  const { sessionId } = await founder.startMission({ ...own, objective: 'One boat a berth' })
+  const [{ id: recordId, document }] = (await founder.listWorkItems(own)) as [WorkItem]
+  await founder.saveWorkItem({
+    ...own,
+    recordId,
+    expectedRevision: document.revision,
+    document: { ...document, missionId: sessionId },
+  })
+  const same = { conversation: 'Bo', title: 'Two boats', workItemId: first.productWorkItem!.id }
+  const { productWorkItem, productHandoffError, bugBuild } = await lookAgain(same, 'verified_bug')
+  expect({ productWorkItem, productHandoffError, bugBuild }).toEqual({
+    productWorkItem: { id: recordId, title: 'Doubled berths' },
+  })
+  expect(await waiting()).toBe(0)
+  // Its task holds what was suspected.
+  const { events } = await founder.getMission({ sessionId })
+  expect(events).toMatchObject([
+    { title: 'Bug verified: Doubled berths', description: 'As of verified_bug.' },
+  ])
 })
 
 it('builds by the words of the customer whose report verified what another one’s only suspected', async () => {

@@ -36,6 +36,7 @@ const reportTo = (
 
 it('lets the support agent look into a new case, whose decisions name it', async () => {
   const caseId = report('Paid twice', 'customer')
+  await at.founder.changeWorkingDirectories({ ...own, change: 'add', folder: '/code/harbour' })
   beginDueRuns(at.services.store)
   const { investigation } = await at.founder.getCase({ caseId })
   expect(investigation?.status).toBe('queued')
@@ -56,6 +57,8 @@ it('lets the support agent look into a new case, whose decisions name it', async
     at.founder.claimRunnerWork({ executionId: runId, deviceId: 'sample' }),
   )
   expect(turn?.situation).toContain('Paid twice, said customer')
+  // It is asked to check the case against the code.
+  expect(turn?.workingDirectory).toBe('/code/harbour')
   const [found] = (await at.founder
     .callRunnerTool({
       executionId: runId,

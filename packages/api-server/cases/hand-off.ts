@@ -2,10 +2,11 @@
 import { randomUUID } from 'node:crypto'
 import type { WorkDocument } from '@quorvane/operating-contracts'
 import type { Services } from '../context.ts'
-import type { ConversationRow } from '../conversations/conversation.ts'
+import { type ConversationRow, conversationById, isClosed } from '../conversations/conversation.ts'
 import { Refusal } from '../refusal.ts'
 import type { Store, Touch } from '../store/store.ts'
 import type { RunRow } from '../turns/run.ts'
+import { tellAgent } from '../turns/tell-agent.ts'
 import { saveWork } from '../work/save-work.ts'
 import { documentOf, findWorkRow, type WorkRow } from '../work/work-rows.ts'
 import { bugBuildOf, bugBuildsOf, buildBug, PULL_REQUEST } from './bug-build.ts'
@@ -61,6 +62,13 @@ function joinWork(store: Store, touch: Touch, work: WorkRow, row: CaseRow): void
 const isAsWritten = ({ revision, evidence }: WorkDocument) =>
   revision <= evidence.filter(({ kind }) => kind === 'case').length
 
+/** Its task holds what was suspected, and the founder may be reading it in a plan: the cause reaches its agent by itself. */
+function tellPlanner(store: Store, touch: Touch, work: WorkRow, cause: string): void {
+  const about = { kind: 'task' as const, id: work.id, name: documentOf(work).title }
+  const news = { what: 'Bug verified', about, text: cause }
+  tellAgent(store, touch, work.mission_id!, news, { goesOn: false, event: { type: 'case' } })
+}
+
 type Told = Pick<CaseFinding, 'productWorkItem' | 'productHandoffError' | 'bugBuild'>
 
 export function handOff(services: Services, accountId: string, touch: Touch, found: HandedOff): Told {
@@ -84,11 +92,16 @@ export function handOff(services: Services, accountId: string, touch: Touch, fou
   const question = !earlier && !before?.productHandoffError && askAboutNewer(others, run)
   if (question) return { productHandoffError: question }
   const build = earlier && bugBuildOf(store, earlier)
-  if (earlier && (!isBug || build?.isOpen))
+  // An initiative that is under way plans the Builds of its tasks itself.
+  const isPlanned = earlier?.mission_id && !isClosed(conversationById(store, earlier.mission_id))
+  if (earlier && (!isBug || build?.isOpen || isPlanned)) {
+    if (isBug && isPlanned && before?.diagnosis !== 'verified_bug')
+      tellPlanner(store, touch, earlier, work.description)
     return {
       productWorkItem: { id: earlier.id, title: documentOf(earlier).title },
       ...(build && { bugBuild: build.told }),
     }
+  }
   // Where nobody said whether it is a bug that is being worked on, the founder is asked.
   const isNew = workItemId === null || !own.length
   const allowance = isBug && (earlier || isNew) ? bugBuildsOf(store, conversation) : null

@@ -10,19 +10,21 @@ const MOST_OTHERS = 40
  * accepted is another one.
  */
 export function openWorkOf(store: Store, { id, workspace_id }: Pick<CaseRow, 'id' | 'workspace_id'>) {
+  const isDone = `(w.status = 'done' OR EXISTS (SELECT 1 FROM builds WHERE task_id = w.id AND completed_at IS NOT NULL))`
   const workOn = (condition: string, order: string, ...values: (string | number)[]) =>
     store.all<WorkRow>(
-      `SELECT w.* FROM work_items w WHERE w.workspace_id = ? AND w.is_task AND w.status NOT IN ('done', 'cancelled')
-       AND NOT EXISTS (SELECT 1 FROM builds WHERE task_id = w.id AND completed_at IS NOT NULL)
+      `SELECT w.* FROM work_items w WHERE w.workspace_id = ? AND w.is_task AND w.status <> 'cancelled'
        AND ${condition} ORDER BY ${order}`,
       workspace_id,
       ...values,
     )
   const names = (what: string) => `EXISTS (SELECT 1 FROM json_each(w.document, '$.evidence') e WHERE ${what})`
   return {
-    own: workOn(names(`e.value ->> 'ref' = ?`), 'w.rowid', id),
+    own: workOn(`NOT ${isDone} AND ${names(`e.value ->> 'ref' = ?`)}`, 'w.rowid', id),
+    /** The customer may still wait to hear of it. */
+    done: workOn(`${isDone} AND ${names(`e.value ->> 'ref' = ?`)}`, 'w.rowid', id),
     others: workOn(
-      `${names(`e.value ->> 'kind' = 'case'`)} AND NOT ${names(`e.value ->> 'ref' = ?`)}`,
+      `NOT ${isDone} AND ${names(`e.value ->> 'kind' = 'case'`)} AND NOT ${names(`e.value ->> 'ref' = ?`)}`,
       'w.rowid DESC LIMIT ?',
       id,
       MOST_OTHERS,

@@ -133,8 +133,8 @@ export const reportCase = agentTool({
       say({ kind: 'decision', body: given.waitFor.note, metadata: { kind: 'wait', on: given.waitFor.on } })
     if (given.reply && isVerified)
       say({ kind: 'suggestion', body: given.reply, metadata: { runId: run.id, answers: upTo ?? null } })
-    const { productWorkItem, productHandoffError } = group
+    const { productWorkItem, productHandoffError, bugBuild } = group
     const replyOffered = Boolean(given.reply) && isVerified
-    return { saved: true, replyOffered, productWorkItem, productHandoffError }
+    return { saved: true, replyOffered, productWorkItem, productHandoffError, bugBuild }
   },
 })

@@ -1,6 +1,9 @@
 import { z } from 'zod'
 import { artifactIn } from '../artifacts/artifact-in.ts'
-import { findCase, nameOfCase } from '../cases/case.ts'
+import { bugBuildOf } from '../cases/bug-build.ts'
+import { type CaseRow, findCase, nameOfCase } from '../cases/case.ts'
+import { openWorkOf } from '../cases/open-work.ts'
+import { conversationById, isClosed } from '../conversations/conversation.ts'
 import { addLink } from '../conversations/links.ts'
 import { openConversation } from '../conversations/open-conversation.ts'
 import type { LinkKind } from '../conversations/records.ts'
@@ -10,8 +13,9 @@ import { requireMedia } from '../media/attached.ts'
 import { notFound, Refusal } from '../refusal.ts'
 import { once } from '../store/once.ts'
 import { idOf, madeId } from '../store/record-id.ts'
-import type { Store } from '../store/store.ts'
+import type { Store, Touch } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
+import { saveWork } from '../work/save-work.ts'
 import { rememberWorkingDirectory } from '../workspaces/working-directories.ts'
 import { HANDOFF } from './discussion-handoff.ts'
 
@@ -53,11 +57,23 @@ export const startMission = inWorkspace
           silent: input.withoutAgent,
         })
         for (const link of links) addLink(store, { id: sessionId, workspace_id: workspace.id }, link)
-        if (input.caseId) touch({ workspaceId: workspace.id, entity: 'case', id: input.caseId })
+        if (input.caseId) {
+          touch({ workspaceId: workspace.id, entity: 'case', id: input.caseId })
+          takeAlong(store, touch, findCase(store, workspace.id, input.caseId), sessionId)
+        }
         return { sessionId }
       }),
     ),
   )
+
+/** What the case led to so far is what the initiative is for: planned anew, it would be there twice, and one never done. */
+function takeAlong(store: Store, touch: Touch, from: CaseRow, missionId: string) {
+  for (const work of openWorkOf(store, from).own) {
+    const isPlanned = work.mission_id && (work.locked || !isClosed(conversationById(store, work.mission_id)))
+    if (!isPlanned && !bugBuildOf(store, work)?.isOpen)
+      saveWork(store, touch, { workspaceId: work.workspace_id, id: work.id, fields: { missionId } })
+  }
+}
 
 function originLinks(store: Store, workspaceId: string, from: z.infer<typeof origin>) {
   const links: { kind: LinkKind; ref: string; title?: string }[] = []
