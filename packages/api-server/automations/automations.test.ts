@@ -476,7 +476,10 @@ describe('a run', () => {
     })
     const tomorrow = await client.runAutomation.mutate({ workspaceSlug, id })
     await until(() => device.turns.at(-1)!.messages[0]!.content.startsWith('Write my brief'))
-    expect(device.turns.at(-1)!.situation).toMatch(/run before this one said.*\nThese\./)
+    // The brief itself, what was said about it, and what the founder wanted to know.
+    expect(device.turns.at(-1)!.situation).toMatch(
+      /run before this one said.*\n\[Denmark\].* needs you\n\nAfterwards: These\.\n\n# What the founder told .*\n.*\n- .*: Which\?/,
+    )
     await finish(tomorrow.runId)
   })
 })
@@ -566,10 +569,10 @@ describe('a signed event', () => {
     expect(device.turns[0]!.situation).toContain('{"order":17}')
     const executionId = (await read(id)).latestRun!.id
     const prompt = { kind: 'prompt', id: 'p1', asks: 'question', toolName: 'Ask', input: {} } as const
-    await founder.client.reportRunnerTurn.mutate({ executionId, entries: [prompt] })
     look()
     expect((await read(id)).recentRuns).toHaveLength(1)
-    await finish(executionId)
+    // The next customer doesn't wait for the founder's answer about this one.
+    await founder.client.reportRunnerTurn.mutate({ executionId, entries: [prompt] })
     look()
     expect((await read(id)).recentRuns).toHaveLength(2)
   })

@@ -3,6 +3,8 @@ import { timezoneOf } from '../account/clock.ts'
 import { addEvent } from '../conversations/events.ts'
 import { addLink } from '../conversations/links.ts'
 import { agentTool } from '../host-tools/agent-tool.ts'
+import { Refusal } from '../refusal.ts'
+import type { AutomationRow } from './automation.ts'
 import { writeAutomation } from './save-automation.ts'
 import { nextRun } from './schedule.ts'
 
@@ -17,7 +19,9 @@ export const planAutomation = agentTool({
       .trim()
       .min(1)
       .max(12_000)
-      .describe('The whole task: what to read, what to judge it by, what to save.'),
+      .describe(
+        'The whole task: what to read, what to judge it by, what to save. It works in an empty folder of its own: for each file of this initiative’s folder it has to ask the founder, every time.',
+      ),
     schedule: z
       .string()
       .trim()
@@ -37,8 +41,20 @@ export const planAutomation = agentTool({
     }
     // While it is off nobody else would look at its schedule.
     nextRun(config, timezoneOf(store, workspaceId), store.now())
+    // Prepared again, it is the same one, until the founder has changed it or turned it on.
+    const known = store.get<AutomationRow>(
+      `SELECT a.* FROM automations a JOIN links l ON l.kind = 'automation' AND l.ref = a.id
+       WHERE l.conversation_id = ? AND a.config ->> 'name' = ?`,
+      conversation.id,
+      name,
+    )
+    if (known && known.revision > 1)
+      throw new Refusal(
+        'CONFLICT',
+        `“${name}” is there already, and the founder changes it under Automations. Tell them what should be otherwise.`,
+      )
     const { id } = writeAutomation(store, touch, workspaceId, {
-      known: null,
+      known: known ? { ...known, revision: 0 } : null,
       config,
       enabled: false,
       issues: false,

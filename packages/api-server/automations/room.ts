@@ -18,6 +18,7 @@ import { companySituation } from './situation/company-situation.ts'
 import { decidedSince } from './situation/decided-since.ts'
 import { previousRun } from './situation/previous-run.ts'
 import { startingEvent } from './situation/starting-event.ts'
+import { toldBefore } from './situation/told-before.ts'
 import { isAtWork } from './start-run.ts'
 import { isStillWanted } from './still-wanted.ts'
 
@@ -32,6 +33,7 @@ export const automationRoom: Room = {
   situation: [
     companySituation,
     previousRun,
+    toldBefore,
     decidedSince,
     startingEvent,
     supportNotes,

@@ -1,6 +1,6 @@
 // Every run is a conversation of its own; an automation works on one thing at a time.
 import { builtInOf } from '@quorvane/operating-contracts'
-import { beginInvestigation, IS_SUPPORT, touchCaseOf } from '../cases/investigation.ts'
+import { beginInvestigation, touchCaseOf } from '../cases/investigation.ts'
 import { createConversation } from '../conversations/open-conversation.ts'
 import { Refusal } from '../refusal.ts'
 import type { Store, Touch } from '../store/store.ts'
@@ -14,12 +14,12 @@ export type Trigger = 'schedule' | 'event' | 'founder'
 const MOST_OPEN = 3
 
 /**
- * Whether a run must wait for others to end, by the case that it is about. What the support agent asked the founder, who
- * may be away for days, keeps it from that case alone.
+ * Whether a run must wait for others to end, by the case that it is about. What an agent that works on events asked the
+ * founder, who may be away for days, keeps it from that case alone.
  */
 export function isAtWork(store: Store, automationId: string, caseId: string | null = null): boolean {
   const open = store.all<{ holds: 0 | 1 }>(
-    `SELECT r.status <> 'AwaitingInput' OR i.case_id IS ? OR NOT (${IS_SUPPORT}) AS holds
+    `SELECT r.status <> 'AwaitingInput' OR ifnull(i.case_id = ?, 0) OR a.config ->> '$.kind' = 'scheduled' AS holds
      FROM automations a JOIN conversations c ON c.subject_id = a.id JOIN runs r ON r.conversation_id = c.id
        LEFT JOIN investigations i ON i.id = c.id
      WHERE a.id = ? AND r.finished_at IS NULL`,

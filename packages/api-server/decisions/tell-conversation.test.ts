@@ -125,20 +125,22 @@ it.each([
   })
 })
 
-it('tells the next run of an agent that works by the clock why the founder rejected what it proposed, once', async () => {
+it('tells all later runs of an agent that works by the clock why the founder rejected what it proposed', async () => {
   const first = await proposes(await briefRun())
   await at.agent.ends(first)
   const [action] = (await at.founder.listDecisionQueue(own)).filter(row => row.kind === 'action')
   const { id: actionId, actionHash } = action!
   const reason = 'We still need it'
   await at.founder.decideAction({ actionId, decision: 'reject', reason, expectedActionHash: actionHash })
+  // By its date: what was meant for that week is over by the next.
+  const line = new RegExp(`^- .+ \\d\\d:\\d\\d: Rejected: .+\\(proposal ${actionId}\\). ${reason}$`, 'm')
   const told = []
   for (const _ of ['next', 'after that']) {
     const run = await briefRun()
     const executionId = (await runOf(run)).id
     const { turn } = await at.founder.claimRunnerWork({ executionId, deviceId: 'sample' })
-    told.push(turn!.situation.includes(`(proposal ${actionId}). ${reason}`))
+    told.push(line.test(turn!.situation))
     await at.agent.ends(run)
   }
-  expect(told).toEqual([true, false])
+  expect(told).toEqual([true, true])
 })

@@ -145,11 +145,14 @@ const ROADS: Record<LinkKind, () => Promise<Road>> = {
     const sessionId = await start()
     const weekly = { name: 'Tea letter', guidance: 'Write it.', schedule: '0 8 * * 1' }
     const { automationId } = await use<{ automationId: string }>(sessionId, 'plan_automation', weekly)
+    // What it prepares better is no second one.
+    expect(await use(sessionId, 'plan_automation', weekly)).toEqual({ automationId })
     const { setup } = await room(sessionId)
     expect(setup).toMatchObject([{ kind: 'automation', name: 'Tea letter', enabled: false }])
     const { changes } = at.services.store
     const before = changes.latest(at.workspace.id)
     await at.founder.setAutomationEnabled({ ...own, id: automationId, enabled: true })
+    await expect(use(sessionId, 'plan_automation', weekly)).rejects.toThrow('changes it under Automations')
     // A room that is open elsewhere hears of it.
     expect(JSON.stringify(changes.after(at.workspace.id, before))).toContain(sessionId)
     return {

@@ -1,5 +1,6 @@
 import { readDocument } from '../artifacts/read-document-tool.ts'
 import { restAfter } from '../automations/rest.ts'
+import { toldBefore } from '../automations/situation/told-before.ts'
 import { readCases } from '../cases/read-cases-tool.ts'
 import type { Room } from '../conversations/room.ts'
 import { readMetricsTool } from '../insights/read-metrics-tool.ts'
@@ -20,7 +21,7 @@ export const observationRoom: Room = {
   waits: true,
   instructions: observation,
   guidance: ['decision-rules'],
-  situation: [observationSituation],
+  situation: [observationSituation, toldBefore],
   tools: [readDocument, readMetricsTool, readPosthogTool, recordReading, reportCheck, readSales, readCases],
   wayOn: {
     again: 'Press “Check now” to try again.',

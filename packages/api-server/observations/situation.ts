@@ -65,5 +65,5 @@ function shown({ definition, reading, period, sourceError }: ObservationReading)
   }
 }
 
-const told = ({ checkedAt, overall, headline, summary }: ObservationCheck, timezone: string) =>
-  `- ${dayIn(new Date(checkedAt), timezone)}, ${overall}: ${headline ?? shortened(summary, 200)}`
+const told = ({ checkedAt, overall, headline, summary, attention }: ObservationCheck, timezone: string) =>
+  `- ${dayIn(new Date(checkedAt), timezone)}, ${overall}: ${headline ?? shortened(summary, 200)}${attention.reason && ` (called the founder: ${attention.reason})`}`

@@ -1,0 +1,37 @@
+import { expect, it } from 'vitest'
+import { founderAtWork } from '../../testing/founder-at-work.ts'
+
+it('tells every later run what the founder said to one', async () => {
+  const { founder, workspaceSlug, close } = await founderAtWork()
+  const { id } = await founder.saveAutomation({
+    workspaceSlug,
+    config: {
+      version: 2,
+      kind: 'scheduled',
+      cronExpression: '0 8 * * *',
+      name: 'Rules',
+      guidance: 'Improve them.',
+      engine: 'claude',
+      model: 'claude-opus-5-5',
+    },
+    enabled: true,
+  })
+  const takes = async (executionId: string) =>
+    (await founder.claimRunnerWork({ executionId, deviceId: 'sample' })).turn!.situation
+  const ends = async (executionId: string, content: string) => {
+    await founder.reportRunnerTurn({ executionId, entries: [{ kind: 'message', id: executionId, content }] })
+    await founder.answerRunnerWork({ executionId, outcome: { kind: 'completed' } })
+  }
+  const first = await founder.runAutomation({ workspaceSlug, id })
+  await takes(first.runId)
+  await ends(first.runId, 'Nothing to change.')
+  const talk = await founder.replyToAutomation({ workspaceSlug, ...first, message: 'Never on Mondays.' })
+  await takes(talk.runId)
+  await ends(talk.runId, 'Understood.')
+  for (const said of ['Nothing to change.', 'Nothing again.']) {
+    const { runId } = await founder.runAutomation({ workspaceSlug, id })
+    expect(await takes(runId)).toContain('Never on Mondays.')
+    await ends(runId, said)
+  }
+  await close()
+})

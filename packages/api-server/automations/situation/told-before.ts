@@ -1,0 +1,41 @@
+import { timezoneOf } from '../../account/clock.ts'
+import type { Store } from '../../store/store.ts'
+import { localTime, shortened } from '../../text.ts'
+import type { GivenSource } from '../../turns/given/given-source.ts'
+
+const LONGEST = 1000
+
+export interface Told {
+  text: string
+  at: string
+}
+
+/** What was meant for that week is over by the next. */
+export function dated(store: Store, workspaceId: string, told: Told[]): string[] {
+  const timezone = timezoneOf(store, workspaceId)
+  return told.map(({ text, at }) => `- ${localTime(at, timezone)}: ${shortened(text, LONGEST)}`)
+}
+
+/**
+ * What the founder said and answered in earlier runs about the same. Each run is a talk of its own, and the one after the
+ * next would no longer know what they asked for once and for all.
+ */
+export const toldBefore: GivenSource = (store, { id, workspace_id }) => {
+  const told = store.all<Told>(
+    `WITH earlier AS (
+       SELECT c.id FROM conversations this JOIN conversations c ON c.subject_id = this.subject_id AND c.rowid < this.rowid
+         LEFT JOIN investigations its ON its.id = this.id LEFT JOIN investigations i ON i.id = c.id
+       WHERE this.id = ? AND i.case_id IS its.case_id)
+     SELECT content AS text, created_at AS at FROM messages WHERE conversation_id IN earlier AND user_id IS NOT NULL
+     UNION ALL SELECT answer ->> '$.answers', answered_at FROM prompts
+       WHERE conversation_id IN earlier AND kind = 'question' AND answer ->> '$.answers' <> '{}'
+     ORDER BY at DESC LIMIT 20`,
+    id,
+  )
+  if (!told.length) return null
+  const lines = dated(store, workspace_id, told)
+  return {
+    text: `# What the founder told your earlier runs, the latest first\nIt was answered then. Only what was meant to last still holds.\n${lines.join('\n')}`,
+    sources: [],
+  }
+}
