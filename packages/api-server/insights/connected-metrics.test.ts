@@ -213,6 +213,14 @@ it('reads what agents recorded also while the tool server is away', async () => 
       calls('record_reading', { metric, value: 12, observedAt, source: 'Phone bill' }),
     )
     const { metricId } = kept as { metricId: string }
+    // What the server reads would stand there twice.
+    for (const which of [{ metricId: 'revenue' }, { metric: { ...metric, label: revenue.label } }])
+      await expect(
+        at.agent.reports(
+          sessionId,
+          calls('record_reading', { ...which, value: 9, observedAt, source: 'Bank' }),
+        ),
+      ).rejects.toThrow('alone: nothing is put on record')
     await desk.close()
     const read = (metricIds: string[]) => {
       const period = periodOf({ from: '2026-03-01', to: '2026-03-07' }, 'UTC')

@@ -6,6 +6,7 @@ import { agentTool } from '../host-tools/agent-tool.ts'
 import { checked, notFound, Refusal } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
+import { connectedMetrics } from './connected-metrics.ts'
 import { isSameSource, sourceKeyOf } from './reading-source.ts'
 import { recordedMetrics } from './recorded-metrics.ts'
 import { isPointInTime, type ReadingRow } from './recorded-readings.ts'
@@ -67,6 +68,7 @@ export const recordReading = agentTool({
     if (new Date(read.observedAt) > store.now())
       throw new Refusal('BAD_REQUEST', 'A number can’t have been observed in the future.')
     if (evidenceId && !artifactIn(store, workspaceId, evidenceId)) throw notFound('document')
+    requireOwn(store, workspaceId, metricId, metric?.label)
     const id = metricId ?? keepMetric(store, workspaceId, metric)
     const kept = recordedMetrics(store, workspaceId).find(one => one.id === id)
     if (!kept) throw notFound('metric')
@@ -94,6 +96,20 @@ export const recordReading = agentTool({
     return { metricId: id, ...(note && { note }) }
   },
 })
+
+/** What the tool server reads isn't kept here: under the same name it would stand there twice, and count nowhere. */
+function requireOwn(store: Store, workspaceId: string, id?: string, label?: string) {
+  const isMeant = (one: { id: string; label: string }) =>
+    one.id === id || one.label.toLowerCase() === label?.toLowerCase()
+  if (recordedMetrics(store, workspaceId).some(isMeant)) return
+  const connected = connectedMetrics(store, workspaceId)
+  const read = connected?.metrics.find(isMeant)
+  if (read)
+    throw new Refusal(
+      'BAD_REQUEST',
+      `“${read.label}” is read from ${connected!.label} alone: nothing is put on record for it. Tell what you found, and that it doesn’t count there.`,
+    )
+}
 
 /** What an agent has to hear that takes one account's cash for the company's. */
 function insteadOfAnother(store: Store, metricId: string, sourceKey: string): string | null {

@@ -111,6 +111,7 @@ describe('a check', () => {
     const { runId, turn } = await check(id, measures)
     expect(turn.situation).toContain('"value":45')
     expect(turn.tools.map(tool => tool.name)).toContain('report_check')
+    expect(turn.situation).not.toContain('nothing of it since then')
 
     const record1 = await read(id)
     expect(record1).toMatchObject({
@@ -134,6 +135,11 @@ describe('a check', () => {
     const snapshot = await at.founder.getInsightSnapshot({ ...own, snapshotId: evidence! })
     expect(snapshot.result.readings).toMatchObject([{ metricId, value: 45 }])
     expect((await at.founder.listAutomations(own)).automations.map(one => one.id)).not.toContain(id)
+
+    // Whoever asks on another day hears no old reading as today's.
+    await at.founder.sendObservationMessage({ ...own, id, runId, message: 'And now?' })
+    const answer = await claim((await read(id)).currentRun!.id)
+    expect(answer.turn!.situation).toContain('nothing of it since then')
   })
 
   it('compares amounts of money with a target in whole units', async () => {
@@ -326,9 +332,14 @@ describe('the schedule', () => {
       explanation: '',
       ...sooner,
     }))
-    await use(first!.id, 'report_check', found([], { findings }))
+    const unexplained = findings.map(({ cadenceReason: _, ...one }) => one)
+    await expect(use(first!.id, 'report_check', found([], { findings: unexplained }))).rejects.toThrow(
+      'cadenceReason',
+    )
+    const told = await use(first!.id, 'report_check', found([], { findings }))
     await finish(first!.id)
     const { latestCheck, nextCheckAt } = await read(id)
+    expect(told).toEqual({ nextCheckAt })
     expect(latestCheck?.appliedCadences).toEqual([
       { measureId: weekly.id, everyDays: 3, reason: 'It moves fast.' },
     ])
@@ -589,11 +600,15 @@ describe('a saved baseline', () => {
 
 it('belongs to the initiative whose agent prepared it, and starts when the founder says so', async () => {
   const { metricId, missionId, runId } = await record([['2026-03-09', 25]])
-  const { observationId: id } = (await use(runId, 'plan_observation', {
-    name: 'Bookings after the release',
-    question: 'Did it help?',
-    measures: [{ label: 'Paid bookings', role: 'outcome', metricId }],
-  })) as { observationId: string }
+  const plan = (question: string) =>
+    use(runId, 'plan_observation', {
+      name: 'Bookings after the release',
+      question,
+      measures: [{ label: 'Paid bookings', role: 'outcome', metricId }],
+    }) as Promise<{ observationId: string }>
+  const { observationId: id } = await plan('Did it hlep?')
+  // What it prepares better is no second one.
+  expect(await plan('Did it help?')).toEqual({ observationId: id })
   const setup = async () => (await at.founder.getMission({ sessionId: missionId })).setup
   expect(await setup()).toMatchObject([{ id, kind: 'observation', status: 'planned' }])
   const { config, mission, nextCheckAt } = await read(id)
@@ -607,4 +622,5 @@ it('belongs to the initiative whose agent prepared it, and starts when the found
     ours: 'kept',
     observation: { revision: 2, startedAt: '2026-03-10T00:00:00.000Z' },
   })
+  await expect(plan('Did it help much?')).rejects.toThrow('the founder changes it under Observe')
 })

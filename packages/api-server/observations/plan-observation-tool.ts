@@ -7,10 +7,12 @@ import {
 } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { timezoneOf } from '../account/clock.ts'
+import type { AutomationRow } from '../automations/automation.ts'
 import { addEvent } from '../conversations/events.ts'
 import { agentTool } from '../host-tools/agent-tool.ts'
 import { metricSource } from '../insights/metric-source.ts'
-import { notFound } from '../refusal.ts'
+import { notFound, Refusal } from '../refusal.ts'
+import { MISSION, observationOf } from './observation.ts'
 import { writeObservation } from './save-observation.ts'
 
 const plan = z.object({
@@ -64,7 +66,17 @@ export const planObservation = agentTool({
         }),
       },
     )
-    const id = writeObservation(store, touch, workspaceId, { known: null, earlier: null, config })
+    // Prepared again, it is the same one, until the founder has changed or started it.
+    const earlier = store
+      .all<AutomationRow>(`SELECT * FROM automations WHERE ${MISSION} = ?`, conversation.id)
+      .find(row => observationOf(row).name === name && observationOf(row).observation.status !== 'ended')
+    const seen = earlier && observationOf(earlier).observation
+    if (seen && (seen.status !== 'planned' || seen.revision > 1))
+      throw new Refusal(
+        'CONFLICT',
+        `“${name}” is there already, and the founder changes it under Observe. Tell them what should be otherwise.`,
+      )
+    const id = writeObservation(store, touch, workspaceId, { known: earlier ?? null, earlier: null, config })
     addEvent(store, conversation, {
       type: 'observation',
       title: `Prepared the observation ${name}`,

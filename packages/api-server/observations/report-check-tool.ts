@@ -35,6 +35,8 @@ const report = z.object({
   findings: z.array(finding).max(50),
 })
 
+const ROW = 'SELECT * FROM automations WHERE id = ?'
+
 export const reportCheck = agentTool({
   name: 'report_check',
   description:
@@ -52,7 +54,7 @@ export const reportCheck = agentTool({
       JSON.stringify({ ...record, attention: { reason: reasonToLook(record) } }),
       run.id,
     )
-    const row = store.get<AutomationRow>('SELECT * FROM automations WHERE id = ?', check.automation_id)!
+    const row = store.get<AutomationRow>(ROW, check.automation_id)!
     if (check.kind !== 'exploratory') setNextCheck(store, row.id)
     touchObservation(store, touch, row)
     const { notifications } = observationOf(row).observation
@@ -67,6 +69,8 @@ export const reportCheck = agentTool({
         body: reason || record.headline || record.summary,
         route: `/observe/${row.id}?check=${run.id}`,
       })
+    // The founder may have set the interval, and other measures their own: this is what can be promised.
+    return { nextCheckAt: store.get<AutomationRow>(ROW, row.id)!.next_run_at }
   },
 })
 
@@ -87,6 +91,9 @@ function recordOf(
       'BAD_REQUEST',
       `Say what you found for ${missing.map(one => one.label).join(', ')} too.`,
     )
+  const unexplained = findings.find(one => one.nextCheckInDays && !one.cadenceReason)
+  if (unexplained)
+    throw new Refusal('BAD_REQUEST', 'Another nextCheckInDays needs its cadenceReason, or leave it out.')
   const failed = readings.filter(reading => reading.sourceError !== undefined)
   return {
     runId: check.run_id,

@@ -9,7 +9,7 @@ import { shortened } from '../text.ts'
 import type { GivenSource } from '../turns/given/given-source.ts'
 import { promisesOf } from './contract-signals.ts'
 import { latestChecks } from './next-check.ts'
-import { type CheckRow, readingsOf } from './observation.ts'
+import { type CheckRow, checkOf, readingsOf } from './observation.ts'
 import type { ObservationCheck, ObservationReading } from './records.ts'
 
 /** What was read for the check that this room is about, and what earlier checks found. */
@@ -26,6 +26,9 @@ export const observationSituation: GivenSource = (store, { id }) => {
   const earlier = latestChecks(store, check.automation_id, 5).filter(one => one.runId !== check.run_id)
   const text = [
     `# This check\nNow: ${store.now().toISOString()} (${config.timezone})`,
+    // What failed or stood then may be otherwise by now.
+    check.record &&
+      `It was read on ${checkOf(check).checkedAt}, and nothing of it since then: the founder reads anew with “Check now”.`,
     check.kind === 'exploratory' && 'The founder asks about other dates than usual. Judge only those.',
     successCriteria && `Success: ${successCriteria}`,
     decideBy && `The founder wants to decide by ${decideBy}.`,
