@@ -10,6 +10,7 @@ import { keepConnectionsChecked } from './integrations/keep-checked.ts'
 import { keepObserving } from './observations/begin-check.ts'
 import { keepReleasing } from './productions/release-takes.ts'
 import { keepProducing } from './programs/keep-producing.ts'
+import { keepRepliesRead } from './sales/sync-replies.ts'
 import { keepPostsCurrent } from './social/follow-posts.ts'
 
 /** Begins all that the server does by itself, each now and then again and again; answers how to end it. */
@@ -18,6 +19,7 @@ export function startClocks(services: Services, mailBriefs?: () => Promise<void>
     keepTime(services.store, mailBriefs),
     keepCasesCurrent(services),
     keepThreadsFollowed(services),
+    keepRepliesRead(services),
     keepDispatching(services),
     keepConnectionsChecked(services),
     keepPostsCurrent(services),

@@ -2,6 +2,8 @@ import { emptySalesLead, type SalesLead } from '@quorvane/operating-contracts'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
 import { type Mailbox, startMailbox } from '../testing/mailbox/stand-in.ts'
+import { until } from '../testing/test-server.ts'
+import { keepRepliesRead } from './sync-replies.ts'
 
 const now = new Date('2026-03-10T12:00:00Z')
 let mailbox: Mailbox
@@ -145,4 +147,13 @@ it('says that the mailbox must be connected again when the password is no longer
     code: 'PRECONDITION_FAILED',
     message: 'Gmail refused the app password. Connect the mailbox again.',
   })
+})
+
+it('hears of an answer while nobody looks at the leads', async () => {
+  await connect('abcd')
+  const { id } = await leadWrittenTo('Cleo', 'cleo@example.com')
+  mailbox.write({ from: 'cleo@example.com', at: new Date('2026-03-08T08:00:00Z'), text: 'Call me' })
+  const stop = keepRepliesRead(at.services)
+  await until(async () => (await read(id)).stageId === 'replied')
+  stop()
 })

@@ -1,7 +1,11 @@
 import type { SalesLead } from '@quorvane/operating-contracts'
 import { z } from 'zod'
+import type { Services } from '../context.ts'
+import { workspacesWith } from '../integrations/connection.ts'
 import { isSameAddress } from '../integrations/gmail/email-address.ts'
 import { gmailConnections } from '../integrations/gmail-connection.ts'
+import { lookOften } from '../look-often.ts'
+import { Refusal } from '../refusal.ts'
 import { publishingOf } from '../social/publishing.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
@@ -19,35 +23,51 @@ export const syncSalesReplies = inWorkspace
   .mutation(async ({ ctx, input: { recordId } }): Promise<void> => {
     const { store, workspace } = ctx
     if (recordId) findSalesRow(store, workspace.id, recordId)
-    const ids = rowsOf(store, workspace.id, 'lead')
-      .filter(row => (recordId ? row.id === recordId : isPursued(documentOf<SalesLead>(row))))
-      .map(({ id }) => id)
-    const talks = await readTalks(ctx, workspace.id, ids)
-    for (const [at, id] of ids.entries()) if (talks[at]!.length) keepSaid(store, workspace.id, id, talks[at]!)
-    const hasMailbox = gmailConnections(store, workspace.id).length > 0
-    if (!hasMailbox && publishingOf(store, workspace.id)) return
-    // Loaded with the first look into the mailbox: no start should wait for it.
-    const { readLeadLetters } = await import('./lead-letters.ts')
-    const written = writtenTo(store, workspace.id)
-    await readLeadLetters(ctx, workspace.id, {
-      leads: written,
-      ids,
-      keep(id, said, address) {
-        const { lastTo, addresses, heardFrom } = written.find(one => one.id === id)!
-        const isAmong = (some: readonly string[]) => some.some(one => isSameAddress(one, address ?? ''))
-        const isWrittenTo = isAmong(addresses)
-        // Others who once answered for them may have their say.
-        const isTheirs = address && (isWrittenTo || !isAmong(heardFrom))
-        keepSaid(
-          store,
-          workspace.id,
-          id,
-          said,
-          isTheirs ? { to: address, from: isWrittenTo ? null : lastTo } : null,
-        )
-      },
-    })
+    await readReplies(ctx, workspace.id, recordId)
   })
+
+/** Leads answer whether or not the founder looks, and agents that work by the clock write to those who did not. */
+export const keepRepliesRead = (services: Services) =>
+  lookOften({ everySeconds: 600, name: 'sales' }, async isStopped => {
+    for (const id of workspacesWith(services.store, 'gmail', 'zernio'))
+      if (!isStopped() && writtenTo(services.store, id).length)
+        await readReplies(services, id).catch((cause: unknown) => {
+          // The founder reads beside the leads why it failed.
+          if (!(cause instanceof Refusal) && !isStopped()) console.error('[sales]', cause)
+        })
+  })
+
+async function readReplies(services: Services, workspaceId: string, recordId?: string) {
+  const { store } = services
+  const ids = rowsOf(store, workspaceId, 'lead')
+    .filter(row => (recordId ? row.id === recordId : isPursued(documentOf<SalesLead>(row))))
+    .map(({ id }) => id)
+  const talks = await readTalks(services, workspaceId, ids)
+  for (const [at, id] of ids.entries()) if (talks[at]!.length) keepSaid(store, workspaceId, id, talks[at]!)
+  const hasMailbox = gmailConnections(store, workspaceId).length > 0
+  if (!hasMailbox && publishingOf(store, workspaceId)) return
+  // Loaded with the first look into the mailbox: no start should wait for it.
+  const { readLeadLetters } = await import('./lead-letters.ts')
+  const written = writtenTo(store, workspaceId)
+  await readLeadLetters(services, workspaceId, {
+    leads: written,
+    ids,
+    keep(id, said, address) {
+      const { lastTo, addresses, heardFrom } = written.find(one => one.id === id)!
+      const isAmong = (some: readonly string[]) => some.some(one => isSameAddress(one, address ?? ''))
+      const isWrittenTo = isAmong(addresses)
+      // Others who once answered for them may have their say.
+      const isTheirs = address && (isWrittenTo || !isAmong(heardFrom))
+      keepSaid(
+        store,
+        workspaceId,
+        id,
+        said,
+        isTheirs ? { to: address, from: isWrittenTo ? null : lastTo } : null,
+      )
+    },
+  })
+}
 
 interface WrittenTo extends Correspondent {
   /** Where the last letter to them went. */
