@@ -1,5 +1,6 @@
 // What agents have who think about the company as a whole. A tool for them is added here; what belongs to one kind of
 // room stands in its definition.
+import { readAdsTool } from './ads/read-ads-tool.ts'
 import { readDocument } from './artifacts/read-document-tool.ts'
 import { saveDocument } from './artifacts/save-document-tool.ts'
 import {
@@ -31,6 +32,7 @@ export const COMPANY_TOOLS: AgentTool[] = [
   readAssets,
   readPostsTool,
   proposePostTool,
+  readAdsTool,
   readInboxTool,
   draftReplyTool,
 ]

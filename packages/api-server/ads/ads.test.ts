@@ -6,6 +6,7 @@ import { join } from 'node:path'
 import type { AdDraft } from '@quorvane/operating-contracts'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { uploadFolder } from '../media/uploads.ts'
+import { calls } from '../sample/sample-agent.ts'
 import { followPosts } from '../social/follow-posts.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
 import { STRANGERS_KEY, startZernio, type ZernioStandIn } from '../testing/zernio/stand-in.ts'
@@ -735,6 +736,7 @@ it('books what was spent before the month in which somebody looks again', async 
   today = '2026-05-20'
   await followAds(at.services)
   expect(await at.founder.listInitiativeAds({ ...own, missionId })).toMatchObject([{ spendCents: 2500 }])
+  expect(await at.agent.reports(missionId, calls('read_ads', {}))).toMatchObject([[{ spentCents: 2500 }]])
 })
 
 it.each<[string, () => void]>([

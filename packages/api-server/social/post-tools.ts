@@ -1,5 +1,7 @@
-import { isPublishable } from '@quorvane/operating-contracts'
+import { isPublishable, publishPostAction } from '@quorvane/operating-contracts'
 import { z } from 'zod'
+import { replace } from '../decisions/propose.ts'
+import { waitingOf } from '../decisions/waiting.ts'
 import { agentTool } from '../host-tools/agent-tool.ts'
 import { GO_ON, partOf } from '../host-tools/list-parts.ts'
 import { Refusal } from '../refusal.ts'
@@ -7,6 +9,7 @@ import { idOf, madeId } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { postRecord, postsOf } from './post.ts'
 import { checkWithNetworks, type PostDraft, proposePost, timeInput, UnfitPost } from './propose-post.ts'
+import type { PostMetric } from './records.ts'
 import { accountsState } from './social-accounts.ts'
 import { usualSettings } from './usual-settings.ts'
 
@@ -15,7 +18,7 @@ const NEWEST = 50
 export const readPostsTool = agentTool({
   name: 'read_social_posts',
   description:
-    'The social accounts to which the company publishes, and its posts with where they stand, the newest first. Read it before you propose a post, so that nothing is said twice.',
+    'The social accounts to which the company publishes, and its posts with where they stand and what they earned a day and a week after they were published, the newest first. Read it before you propose a post, so that nothing is said twice.',
   readOnly: true,
   input: z.object({ after: idOf('social_posts').optional().describe(GO_ON) }),
   run({ services: { store }, conversation: { workspace_id: workspaceId } }, { after }) {
@@ -33,12 +36,34 @@ export const readPostsTool = agentTool({
       ...posts,
       posts: part.map(row => {
         const { status, intent, scheduledAt, approvedAt, destinations } = postRecord(store, row)
-        const accounts = destinations.map(({ label, postUrl, error }) => ({ label, postUrl, error }))
+        const accounts = destinations.map(({ accountId, platform, label, postUrl, error }) => ({
+          // The same name on several networks is the rule.
+          platform,
+          label,
+          postUrl,
+          error,
+          numbers: numbersOf(store, row.id, accountId),
+        }))
         return { postId: row.id, status, text: intent.text, scheduledAt, approvedAt, accounts }
       }),
     }
   },
 })
+
+/** By the age in days at which they were read. */
+const numbersOf = (store: Store, postId: string, accountId: string) =>
+  Object.fromEntries(
+    store
+      .all<{ day: number; metrics: string }>(
+        'SELECT day, metrics FROM post_readings WHERE post_id = ? AND account_id = ? ORDER BY day',
+        postId,
+        accountId,
+      )
+      .map(({ day, metrics }) => [
+        `after ${day} ${day === 1 ? 'day' : 'days'}`,
+        Object.fromEntries((JSON.parse(metrics) as PostMetric[]).map(({ id, value }) => [id, value])),
+      ]),
+  )
 
 const proposal = z.object({
   text: z.string().max(20_000).describe('What every account posts that has no caption of its own.'),
@@ -52,6 +77,9 @@ const proposal = z.object({
     .optional()
     .describe('Pictures or films of the library, which read_assets lists.'),
   time: timeInput.optional().describe('Left out: as soon as it is approved.'),
+  insteadOf: idOf('social_posts')
+    .optional()
+    .describe('The postId of a post that you proposed here and now correct. It then no longer waits.'),
   reason: z.string().trim().min(1).max(2000).describe('For the founder: why this post, and why now.'),
 })
 export const proposePostTool = agentTool({
@@ -68,8 +96,21 @@ export const proposePostTool = agentTool({
   run({ services, touch, conversation }, input) {
     const place = { workspaceId: conversation.workspace_id, missionId: conversation.id }
     const draft = draftOf(services.store, place.workspaceId, input)
+    // Both would wait side by side, and be published.
+    const corrected = waitingOf(services.store, place.workspaceId, publishPostAction).filter(
+      ({ mission_id, payload: { postId, reason } }) =>
+        // The founder's own posts have no reason.
+        mission_id === conversation.id && postId === input.insteadOf && reason !== null,
+    )
+    if (input.insteadOf && !corrected.length)
+      throw new Refusal(
+        'CONFLICT',
+        'Only a post that you proposed in this conversation, and that still waits for the founder, can be corrected so.',
+      )
     try {
-      return { postId: proposePost(services, touch, place, draft) }
+      const postId = proposePost(services, touch, place, draft)
+      replace(services.store, touch, place.workspaceId, corrected)
+      return { postId }
     } catch (cause) {
       throw asRefusal(cause)
     }

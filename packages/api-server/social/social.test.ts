@@ -614,6 +614,13 @@ it('reads numbers a day and a week after publishing, and holds them against thos
       },
     ],
   })
+  const { sessionId } = await at.founder.startMission({ ...own, objective: 'Which post did best?' })
+  const [{ posts }] = (await at.agent.reports(sessionId, calls('read_social_posts', {}))) as [
+    { posts: object[] },
+  ]
+  expect(posts[0]).toMatchObject({
+    accounts: [{ platform: 'linkedin', numbers: { 'after 7 days': { views: 500 } } }, { platform: 'x' }],
+  })
   // X never tells; that isn't waited for until the end of days.
   await pass(4 * 24 * HOUR)
   const [told] = (await at.founder.listSocialResults(own)).rows.filter(row => row.accountId === 'x')
@@ -691,15 +698,16 @@ it('lets an agent propose a picture that it found in the library, and the founde
     calls('read_assets', { search: 'HARB', kind: 'image' }),
   )) as [{ assets: { mediaId: string }[] }]
   expect(assets).toMatchObject([{ mediaId, title: 'Harbour', bytes: 9 }])
-  const [{ postId }] = (await at.agent.reports(
-    sessionId,
-    calls('propose_social_post', {
-      text: 'Ahoy',
-      accounts: [{ accountId: 'ig' }],
-      mediaIds: [assets[0]!.mediaId],
-      reason: 'Spring is here.',
-    }),
-  )) as [{ postId: string }]
+  const proposes = async (post: { text: string; insteadOf?: string }) => {
+    const accounts = [{ accountId: 'ig' }]
+    const whole = { accounts, mediaIds: [assets[0]!.mediaId], reason: 'Spring is here.', ...post }
+    const [made] = await at.agent.reports(sessionId, calls('propose_social_post', whole))
+    return (made as { postId: string }).postId
+  }
+  const first = await proposes({ text: 'Ahoy, ahoy' })
+  const postId = await proposes({ text: 'Ahoy', insteadOf: first })
+  expect(await read(first)).toMatchObject({ status: 'cancelled' })
+  await expect(proposes({ text: 'Ahoy!', insteadOf: first })).rejects.toThrow('still waits')
   expect(await read(postId)).toMatchObject({ status: 'awaiting_approval', reason: 'Spring is here.' })
   expect(zernio.posts.posts).toEqual([])
   await approve(postId)
