@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { agentTool } from '../host-tools/agent-tool.ts'
+import { outward } from '../host-tools/outward-words.ts'
 import { Refusal } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
 import { findCase } from './case.ts'
@@ -24,9 +25,11 @@ const finding = z.object({
   }),
   evidence: z.array(words(1000)).max(20).default([]),
   founderQuestions: z.array(words(500)).max(5).default([]).describe('Only what the founder alone can know.'),
-  reply: words(5000)
+  reply: outward(words(5000))
     .optional()
-    .describe('The answer to the customer, ready to be sent. Not before the cause is verified.'),
+    .describe(
+      'The answer to the customer, ready to be sent, in plain text. Not before the cause is verified.',
+    ),
   noReplyReason: words(500).optional(),
   status: z
     .object({ value: words(200), reason: words(500) })

@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { agentTool, type ToolUse } from '../host-tools/agent-tool.ts'
 import { GO_ON, wholeOrPart } from '../host-tools/list-parts.ts'
+import { outward } from '../host-tools/outward-words.ts'
 import { notify } from '../notifications/notify.ts'
 import { Refusal } from '../refusal.ts'
 import { idOf, madeId } from '../store/record-id.ts'
@@ -88,7 +89,7 @@ export const draftReplyTool = agentTool({
     'Write a reply for a thread of the social inbox. The founder reads, changes and sends it; nothing is sent by you. You can also say what else should become of the thread.',
   input: z.object({
     threadId: idOf('inbox_threads'),
-    text: z.string().trim().min(1).max(10_000),
+    text: outward(z.string().trim().min(1).max(10_000)).describe('In plain text.'),
     commentId: madeId
       .optional()
       .describe('Under a post: the comment that it answers. Left out, it answers the post.'),

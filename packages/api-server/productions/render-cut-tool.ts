@@ -1,6 +1,7 @@
 import { SHORTEST_POST_LIMIT } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { agentTool } from '../host-tools/agent-tool.ts'
+import { outward } from '../host-tools/outward-words.ts'
 import { notFound, Refusal } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
 import { candidatesOf } from './candidates.ts'
@@ -15,11 +16,7 @@ export const renderCutTool = agentTool({
     'Have the chosen takes of a candidate rendered into one film. Its footage must have been reviewed. You are told when it is ready.',
   input: z.object({
     projectId: idOf('video_projects'),
-    postText: z
-      .string()
-      .trim()
-      .min(1)
-      .max(SHORTEST_POST_LIMIT)
+    postText: outward(z.string().trim().min(1).max(SHORTEST_POST_LIMIT))
       .optional()
       .describe(
         'What is posted with the film, word for word as its readers see it. Needed once where the production belongs to a content program.',

@@ -16,6 +16,7 @@ import { z } from 'zod'
 import { todayOf } from '../account/clock.ts'
 import { hasFounderSpoken } from '../conversations/conversation.ts'
 import { agentTool, type ToolUse } from '../host-tools/agent-tool.ts'
+import { outward } from '../host-tools/outward-words.ts'
 import { checked, notFound, Refusal } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Touch } from '../store/store.ts'
@@ -100,7 +101,10 @@ export const saveLeadTool = agentTool({
     notes: text.optional().describe('Why it fits.'),
     nextStep: text.max(1000).optional(),
     evidence: evidence.optional(),
-    draft: z.object({ subject: text.max(300), text }).optional(),
+    draft: z
+      .object({ subject: outward(text.max(300)), text: outward(text) })
+      .optional()
+      .describe('In plain text.'),
     note: text.optional().describe('Something that happened or was found out, for its history.'),
     others: z
       .array(idOf('sales_records'))

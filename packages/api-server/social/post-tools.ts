@@ -4,6 +4,7 @@ import { replace } from '../decisions/propose.ts'
 import { waitingOf } from '../decisions/waiting.ts'
 import { agentTool } from '../host-tools/agent-tool.ts'
 import { GO_ON, partOf } from '../host-tools/list-parts.ts'
+import { outward } from '../host-tools/outward-words.ts'
 import { Refusal } from '../refusal.ts'
 import { idOf, madeId } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
@@ -66,9 +67,11 @@ const numbersOf = (store: Store, postId: string, accountId: string) =>
   )
 
 const proposal = z.object({
-  text: z.string().max(20_000).describe('What every account posts that has no caption of its own.'),
+  text: outward(z.string().max(20_000)).describe(
+    'What every account posts that has no caption of its own, in plain text.',
+  ),
   accounts: z
-    .array(z.object({ accountId: madeId, caption: z.string().max(20_000).optional() }))
+    .array(z.object({ accountId: madeId, caption: outward(z.string().max(20_000)).optional() }))
     .min(1)
     .max(100),
   mediaIds: z
