@@ -7,7 +7,14 @@ type Issue = ZodError['issues'][number]
 
 /** For agents and developers, who wrote the input themselves: the library's words, and the field's path. */
 export const faultOf = (faults: Faults) =>
-  firstFault(faults, ({ message, path }) => (path.length ? `${message} (${path.join('.')})` : message))
+  firstFault(faults, issue => {
+    const isTime = issue.code === 'invalid_format' && issue.format === 'datetime'
+    // Most who write a time leave out its offset, and would only put a Z behind it.
+    const message = isTime
+      ? `${issue.message}: write it in full, with its offset, as in 2026-05-04T09:00:00+02:00`
+      : issue.message
+    return issue.path.length ? `${message} (${issue.path.join('.')})` : message
+  })
 
 /** For founders, who filled in a form. */
 export const plainFaultOf = (faults: Faults) =>

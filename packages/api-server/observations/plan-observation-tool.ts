@@ -29,7 +29,9 @@ const plan = z.object({
         role: z.enum(MEASURE_ROLES),
         metricId: metricId.optional().describe('A metric that read_metrics lists.'),
         days: z.int().min(1).max(366).default(7).describe('How many completed days each reading covers.'),
-        target: measureCriterion.default({ kind: 'none' }),
+        target: measureCriterion
+          .default({ kind: 'none' })
+          .describe('Its value as people write it: 25 for 25%, 1250.5 for €1,250.50.'),
         maturityNote: z.string().max(4000).default(''),
       }),
     )

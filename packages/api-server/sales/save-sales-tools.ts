@@ -97,7 +97,7 @@ export const saveLeadTool = agentTool({
       .object({ label: text.max(200), url: text.max(2000) })
       .optional()
       .describe('Where it was found.'),
-    fit: z.number().min(0).max(100).optional().describe('How well it fits the audience.'),
+    fit: z.number().min(0).max(100).optional().describe('How well it fits the audience, in percent.'),
     notes: text.optional().describe('Why it fits.'),
     nextStep: text.max(1000).optional(),
     evidence: evidence.optional(),

@@ -2,7 +2,10 @@ import type { Store } from '../store/store.ts'
 import { unlinked } from '../text.ts'
 
 /** A reply is Markdown; notifications and lists show one plain line. */
-export const firstLine = (reply = '') => unlinked((/\S.*/.exec(reply)?.[0] ?? '').replace(/^#+ |\*\*|`/g, ''))
+export const firstLine = (reply = '') =>
+  unlinked(
+    (/\S.*/.exec(reply)?.[0] ?? '').replace(/^#+ |\*\*|`/g, '').replace(/(?<!\w)\*(\S[^*]*)\*(?!\w)/g, '$1'),
+  )
 
 export const lastReply = (store: Store, conversationId: string) =>
   store.get<{ content: string }>(
