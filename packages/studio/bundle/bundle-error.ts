@@ -22,6 +22,14 @@ export class WorkspaceBundleError extends Error {
   }
 }
 
+/** Among many files the author must know which one doesn't build. */
+export const placesOf = (error: unknown): string[] =>
+  error instanceof WorkspaceBundleError
+    ? error.diagnostics
+        .filter(({ file }) => !file.startsWith('<'))
+        .map(({ file, line, column, message }) => `${file}:${line}:${column} ${message}`)
+    : []
+
 export const VIRTUAL_ENTRY = 'quorvane:workspace-entry'
 
 /** The bundler names files relative to this folder. */

@@ -48,7 +48,7 @@ test('a theme is read from the stylesheets first, and from sixty files at most',
   expect(names(files).slice(0, 3)).toEqual(['a.css', 'b.css', '_imported/fonts.css'])
   expect(files).toHaveLength(60)
   expect(files[0]).toEqual({ rel: 'a.css', content: 'a' })
-  expect(importedThemeSourceFiles(workingTree({}))).toEqual([])
+  expect(importedThemeSourceFiles(workingTree({ '_imported/fonts.css': '' }))).toEqual([])
 })
 
 test('a project from code gives the files of its own kit', () => {

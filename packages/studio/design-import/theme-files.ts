@@ -44,8 +44,8 @@ function readThemeFiles(root: string, paths: Iterable<string>): ThemeFile[] {
   return files
 }
 
-export const importedThemeSourceFiles = (workspaceRoot: string): ThemeFile[] =>
-  readThemeFiles(
+export function importedThemeSourceFiles(workspaceRoot: string): ThemeFile[] {
+  const files = readThemeFiles(
     workspaceRoot,
     (function* () {
       yield* filesIn(workspaceRoot, '', /\.css$/)
@@ -53,6 +53,9 @@ export const importedThemeSourceFiles = (workspaceRoot: string): ThemeFile[] =>
       yield* filesBelow(workspaceRoot, '_imported/src', /\.(?:jsx?|tsx)$/i)
     })(),
   )
+  // Typefaces tell no colours: a theme read from them alone would be invented.
+  return files.some(({ rel }) => rel !== FONTS_FILE) ? files : []
+}
 
 /** For a project rebuilt from code. */
 export const codeImportThemeFiles = (workspaceRoot: string): ThemeFile[] =>

@@ -14,6 +14,7 @@ test.each([
   ['', 'mobile'],
 ])('the words of "%s" ask for %s', (instruction, id) => {
   expect(mediumForInstruction(instruction).id).toBe(id)
+  expect(mediumForInstruction('Yes, in blue', instruction).id).toBe(id)
 })
 
 test.each([

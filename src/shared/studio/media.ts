@@ -93,8 +93,11 @@ const INSTRUCTION_WORDS: readonly (readonly [RegExp, MediumId])[] = [
   [/\b(?:web|website|browser|landing page|responsive)\b/, 'web'],
 ]
 
-export function mediumForInstruction(instruction: string): Medium {
-  const words = instruction.toLowerCase()
-  const match = INSTRUCTION_WORDS.find(([pattern]) => pattern.test(words))
-  return MEDIA[match?.[1] ?? DEFAULT_MEDIUM]
+/** The latest words come first: an answer or a correction seldom says again what the design is for. */
+export function mediumForInstruction(...instructions: string[]): Medium {
+  const named = instructions.flatMap(instruction => {
+    const words = instruction.toLowerCase()
+    return INSTRUCTION_WORDS.find(([pattern]) => pattern.test(words))?.[1] ?? []
+  })
+  return MEDIA[named[0] ?? DEFAULT_MEDIUM]
 }

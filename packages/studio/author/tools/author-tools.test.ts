@@ -2,6 +2,7 @@ import { symlinkSync } from 'node:fs'
 import path from 'node:path'
 import sharp from 'sharp'
 import { expect, test } from 'vitest'
+import { WorkspaceBundleError } from '../../bundle/bundle-error.ts'
 import type { PreviewResult } from '../../preview/preview.ts'
 import { temporaryFolder, writeFiles } from '../../workspace/testing/project.ts'
 import { snapshotWorkspace } from '../../workspace/tree/snapshot.ts'
@@ -135,6 +136,17 @@ test('names what kept a screen from being rendered', async () => {
   )
   await expect(offer({}, { preview }).call('render_workspace', { path: 'a' })).rejects.toThrow(
     expect.objectContaining({ message }),
+  )
+  const missed = { level: 'error', message: 'Load failed: No element matches "a"' } as const
+  const silent = async () => ({ ...blank, ok: false, consoleErrors: [missed] })
+  await expect(offer({}, { preview: silent }).call('render_workspace', { path: 'a' })).rejects.toThrow(
+    missed.message,
+  )
+  const unbuilt = async () => {
+    throw new WorkspaceBundleError('It failed', [{ ...error, file: 'lib/b.tsx' }])
+  }
+  await expect(offer({}, { preview: unbuilt }).call('render_workspace', { path: 'a' })).rejects.toThrow(
+    'lib/b.tsx:2:3 No.',
   )
 })
 

@@ -1,4 +1,5 @@
 import { isRecord } from '@shared/studio/record.ts'
+import { placesOf } from '../../bundle/bundle-error.ts'
 import type { PreviewAction } from '../../preview/action.ts'
 import type { PreviewFaults } from '../../preview/preview.ts'
 import type { NativeCreatorDeps } from '../creator.ts'
@@ -19,6 +20,8 @@ const MOST_EARLIER = 12
 
 const fewOf = (faults: PreviewFaults) =>
   Object.fromEntries(Object.entries(faults).map(([kind, list]) => [kind, list.slice(0, MOST_EARLIER)]))
+
+const fewest = (lines: readonly string[]) => lines.slice(0, 5)
 
 const dimension = { type: 'number', minimum: 1, maximum: 4000 }
 const action = {
@@ -87,13 +90,19 @@ export const renderWorkspaceTool = (state: RunState, { preview, onEvent }: Nativ
     }
     onEvent({ type: 'preview', sourcePath: path })
     const before = state.now()
-    const { screenshot, ...result } = await preview({ path, ...wishes })
+    const { screenshot, ...result } = await preview({ path, ...wishes }).catch((error: unknown) => {
+      const places = placesOf(error)
+      throw places.length ? new Error(['This screen does not build:', ...fewest(places)].join('\n')) : error
+    })
     if (!screenshot) {
-      const errors = result.tokenErrors
-        .slice(0, 5)
-        .map(({ file, line, column, message }) => `${file}:${line}:${column} ${message}`)
+      const errors = [
+        ...result.tokenErrors.map(
+          ({ file, line, column, message }) => `${file}:${line}:${column} ${message}`,
+        ),
+        ...result.consoleErrors.filter(({ level }) => level === 'error').map(({ message }) => message),
+      ]
       const reason = result.reason ?? 'no reason given'
-      throw new Error([`render did not produce a screenshot: ${reason}`, ...errors].join('\n'))
+      throw new Error([`render did not produce a screenshot: ${reason}`, ...fewest(errors)].join('\n'))
     }
     if (result.ok) state.renderedAt = before
     const { ok, sourcePath, domOutline, consoleErrors, assetErrors, metrics, checks, reason } = result

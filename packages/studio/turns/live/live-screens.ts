@@ -1,5 +1,4 @@
 // The canvas shows what lies in a project's working tree now; history, restore and hand-offs read checkpoints.
-import { MEDIA } from '@shared/studio/media.ts'
 import type { WorkspacePageEntry } from '@shared/studio/project.ts'
 import { isEmptyPageId, pageIdFromEmptyPageId, type WorkspaceScreen } from '@shared/studio/screen.ts'
 import { LiveBuildError } from '../../bundle/live-build-error.ts'
@@ -15,17 +14,20 @@ import {
 } from '../../workspace/screens/discover.ts'
 import { requireProject } from '../../workspace/store/require-project.ts'
 import type { WorkspaceStore } from '../../workspace/store/workspace-store.ts'
+import { usualMedium } from './usual-medium.ts'
 
 export function liveScreens(store: WorkspaceStore, projectId: string): WorkspaceScreen[] {
-  const { origin, screens } = requireProject(store, projectId)
+  const project = requireProject(store, projectId)
+  const { origin, screens } = project
   const root = store.workspacePath(projectId)
   const accepted = new Map(screens.map(screen => [screen.id, screen]))
+  const medium = usualMedium(store, project)
   let found: WorkspaceScreen[]
   try {
     found =
       origin === 'import'
-        ? discoverImportedScreens(root, screens, MEDIA.mobile, { withUnwritten: true })
-        : discoverWorkspaceScreens(root, MEDIA.mobile, screens, { withUnwritten: true })
+        ? discoverImportedScreens(root, screens, medium, { withUnwritten: true })
+        : discoverWorkspaceScreens(root, medium, screens, { withUnwritten: true })
   } catch (error) {
     throw new LiveBuildError(PAGES_FILE, undefined, error instanceof Error ? error.message : String(error))
   }

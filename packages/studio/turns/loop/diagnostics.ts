@@ -1,6 +1,6 @@
 // What keeps a design from being shown as it is: faults that a machine can tell, in the author's own terms.
 import type { WorkspaceScreen } from '@shared/studio/screen.ts'
-import { WorkspaceBundleError } from '../../bundle/bundle-error.ts'
+import { placesOf } from '../../bundle/bundle-error.ts'
 import type { PreviewResult } from '../../preview/preview.ts'
 import { redactedFailure } from '../../redaction/redact.ts'
 
@@ -44,14 +44,6 @@ export async function previewAll(
     return { ...previews, diagnostics: [...new Set([...diagnostics, ...placesOf(error)])] }
   }
 }
-
-/** Among many screens the author must know which file doesn't build. */
-const placesOf = (error: unknown): string[] =>
-  error instanceof WorkspaceBundleError
-    ? error.diagnostics
-        .filter(({ file }) => !file.startsWith('<'))
-        .map(({ file, line, column, message }) => `${file}:${line}:${column} ${message}`)
-    : []
 
 const atMeasuredHeight = ({ screen, preview }: PreviewedScreen): PreviewedScreen => ({
   screen: { ...screen, height: Math.max(screen.height, preview.metrics.height) },

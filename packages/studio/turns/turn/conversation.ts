@@ -12,11 +12,16 @@ import { saveConversationDocuments } from '../../workspace/store/conversation.ts
 import type { WorkspaceStore } from '../../workspace/store/workspace-store.ts'
 import type { CheckedRequest } from './turn-request.ts'
 
+/** The founder asks again in the same words: only the reasons say what is left to mend. */
+const reasonsOf = ({ failure }: ConversationMessage) =>
+  failure && failure.stage !== 'cancelled' ? `What kept it from being saved:\n${failure.message}` : ''
+
 export const historyOf = (conversation: readonly ConversationMessage[]): CreatorInput['history'] =>
-  conversation.map(({ role, content, questions }) => ({
-    role,
-    content: questions ? `${content}\n\n${studioQuestionFormText(questions)}` : content,
-  }))
+  conversation.map(message => {
+    const { role, content, questions } = message
+    const more = questions ? studioQuestionFormText(questions) : reasonsOf(message)
+    return { role, content: more ? `${content}\n\n${more}` : content }
+  })
 
 export const authorImages = ({ images, earlier }: CheckedRequest): AuthorImage[] =>
   [...images, ...earlier.images].map(({ name, mediaType, dataUrl }, index) => ({

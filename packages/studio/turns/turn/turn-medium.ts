@@ -1,21 +1,21 @@
-import { MEDIA, type Medium, mediumForInstruction } from '@shared/studio/media.ts'
+import type { Medium } from '@shared/studio/media.ts'
 import { isEmptyPageId, pageIdFromEmptyPageId } from '@shared/studio/screen.ts'
-import { type ScreenViewport, viewportForScreen } from '@shared/studio/viewport.ts'
+import type { ScreenViewport } from '@shared/studio/viewport.ts'
 import type { WorkspaceSet } from '../../workspace/store/records.ts'
 import type { WorkspaceStore } from '../../workspace/store/workspace-store.ts'
 import { acceptedPages } from '../canvas/page-organisation.ts'
+import { mediumOfFrame, usualMedium } from '../live/usual-medium.ts'
 
-/** What new screens are made for: the frame of what is open, else of what is there, else what the words ask for. */
+/** What a turn's new screens are made for: the frame of what is open goes before all else. */
 export function turnMedium(
   store: WorkspaceStore,
-  { id, screens }: WorkspaceSet,
+  set: WorkspaceSet,
   entryId: string | undefined,
   instruction: string,
 ): Medium {
-  const frame = emptyPageViewport(store, id, entryId) ?? savedViewport(screens, entryId)
-  return frame
-    ? { ...MEDIA[frame.platform], width: frame.width, minHeight: frame.height }
-    : mediumForInstruction(instruction)
+  const frame = emptyPageViewport(store, set.id, entryId)
+  const open = set.screens.find(({ id }) => id === entryId)
+  return frame ? mediumOfFrame(frame) : usualMedium(store, set, { open, instruction })
 }
 
 function emptyPageViewport(
@@ -26,9 +26,4 @@ function emptyPageViewport(
   if (entryId === undefined || !isEmptyPageId(entryId)) return undefined
   const pageId = pageIdFromEmptyPageId(entryId)
   return acceptedPages(store, projectId).find(page => page.id === pageId)?.viewport
-}
-
-function savedViewport(screens: WorkspaceSet['screens'], entryId: string | undefined) {
-  const screen = screens.find(({ id }) => id === entryId) ?? screens[0]
-  return screen && viewportForScreen(screen)
 }

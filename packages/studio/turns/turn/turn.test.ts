@@ -280,6 +280,8 @@ describe('a founder’s turn', () => {
       content: 'I couldn’t finish updating the design. Your work is saved as a draft. Retry to continue.',
       failure: { stage: 'mechanical_validation' },
     })
+    await ask(id)
+    expect(asked[2]?.history.at(-1)?.content).toContain('Uncaught Error: new')
   })
 
   test('can be tried again later where the disk was too full to note how it ended', async () => {

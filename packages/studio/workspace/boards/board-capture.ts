@@ -6,6 +6,7 @@ import type { WorkspacePage } from '@shared/studio/page.ts'
 import type { ScreenColorModes } from '@shared/studio/project.ts'
 import { remapStudioBoard } from '@shared/studio/remap-board.ts'
 import { screenDevice, type WorkspaceScreen } from '@shared/studio/screen.ts'
+import { placesOf } from '../../bundle/bundle-error.ts'
 import type { AcceptedDesign, ExecutePreview, PreviewResult } from '../../preview/preview.ts'
 import { previewWorkspace } from '../../preview/preview-workspace.ts'
 import { pictureHeight, wholeScreen } from '../../preview/whole-screen.ts'
@@ -107,7 +108,9 @@ async function capture(
       rendered.push({ ...screen, height })
     } catch (error) {
       assertNotCancelled(signal)
-      result.errors.push(`${screen.sourcePath}: ${messageOf(error)}`)
+      result.errors.push(
+        `${screen.sourcePath}: ${[messageOf(error), ...placesOf(error).slice(0, 5)].join('; ')}`,
+      )
     }
   }
   if (result.errors.length) return
@@ -244,5 +247,5 @@ const renderErrors = ({ reason, consoleErrors, assetErrors, tokenErrors }: Previ
     .slice(0, 5)
     .map(entry => entry.message),
   ...assetErrors.slice(0, 5).map(entry => `Asset failed: ${entry.url}`),
-  ...tokenErrors.slice(0, 5).map(entry => entry.message),
+  ...tokenErrors.slice(0, 5).map(({ file, line, message }) => `${file}:${line} ${message}`),
 ]
