@@ -1,4 +1,4 @@
-import { actionReference } from '@quorvane/operating-contracts'
+import { actionReference, generateMediaAction } from '@quorvane/operating-contracts'
 import { owesTurn } from '../builds/tell-initiative.ts'
 import { conversationById, nameOf } from '../conversations/conversation.ts'
 import { addEvent } from '../conversations/events.ts'
@@ -31,7 +31,11 @@ export function tellConversation(
     const proposer = nameOf(conversationById(store, action.proposer_id))
     news.about!.name += ` from the Build “${proposer}”`
   }
+  // Nobody writes to the agent of a production: a no is all that it would ever hear of the take that it waits for.
+  const isAnswer =
+    conversation.kind === 'production' && action.type === generateMediaAction.type && what === 'Rejected'
+  const goesOn = agent === 'goes on' || isAnswer || owesTurn(store, missionId)
   if (agent === 'hears the outcome') addEvent(store, conversation, eventOf(news))
-  else tellAgent(store, touch, missionId, news, { goesOn: agent === 'goes on' || owesTurn(store, missionId) })
+  else tellAgent(store, touch, missionId, news, { goesOn })
   touch({ workspaceId, entity: roomOf(conversation.kind).entity, id: missionId })
 }

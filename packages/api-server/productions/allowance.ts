@@ -67,7 +67,8 @@ export const runAllower = executor(allowRunAction, {
     const run = findRun(store, action.workspace_id, allowance.subjectId)
     requireFit(store, run, allowance)
     changeRun(store, run.id, { authorization_action_id: action.id }, { raises: false })
-    return 'The agent may generate within this allowance.'
+    // Its agent would ask for them again, now that it may, and both would be paid.
+    return 'The agent may generate within this allowance. Takes that were asked for before and that it covers go out by themselves.'
   },
 })
 

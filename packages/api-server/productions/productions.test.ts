@@ -58,11 +58,13 @@ async function started(missionId?: string) {
   await founder.resumeCreativeRun({ workspaceSlug, runId, expectedRevision: 0 })
   return { runId, run }
 }
-async function picture() {
+async function uploaded(bytes: Uint8Array) {
   const { services, founder, workspace, workspaceSlug } = work
-  const { key, mimeType } = await keepSampleFile(services.store, workspace.id, await greyPicture())
+  const { key, mimeType } = await keepSampleFile(services.store, workspace.id, bytes)
   return (await founder.uploadMedia({ workspaceSlug, title: 'Pier', storageKey: key, mimeType })).id
 }
+const picture = async () => uploaded(await greyPicture())
+const film = async () => uploaded((await harbourMedia())[0]!.bytes)
 
 const scene = { title: 'Dawn', prompt: 'A boat leaves.', durationSeconds: 15 }
 
@@ -229,6 +231,16 @@ async function allowed(missionId?: string) {
 }
 const WITHIN = 'It is being made, within the allowance.'
 
+it('has its agent go on from a no, since nobody writes to it', async () => {
+  const { founder, agent } = work
+  const { runId, run, take } = await planned()
+  await agent.reports(runId, calls('generate_take', take))
+  await agent.ends(runId)
+  const [waiting] = (await run()).pendingActions
+  await founder.decideAction({ actionId: waiting!.id, decision: 'reject', reason: 'Use what we have.' })
+  expect((await run()).state).toBe('planning')
+})
+
 it('asks for no yes within an allowance, and for one beyond it', async () => {
   await bounded(5000)
   const { id, ask } = await allowed()
@@ -245,15 +257,33 @@ it('asks for no yes within an allowance, and for one beyond it', async () => {
   expect(await ask({ durationSeconds: 4 })).toMatch(/No allowance is approved/)
 })
 
+it('has a take show the references that it is asked for with, and accepts no picture as a take', async () => {
+  const { agent } = work
+  const { runId, run, take } = await planned()
+  const referenceMediaIds = [await picture()]
+  const ask = (changes: object = {}) =>
+    agent.reports(runId, calls('generate_take', { ...take, referenceMediaIds, ...changes }))
+  await ask()
+  expect((await run()).pendingActions).toMatchObject([{ request: { mode: 'reference-to-video' } }])
+  await expect(ask({ mode: 'text-to-video' })).rejects.toThrow('shows no references')
+  const scenes = [{ ...scene, selectedMediaId: referenceMediaIds[0] }]
+  const candidate = calls('save_candidate', { title: 'Pier', script: '', scenes })
+  await expect(agent.reports(runId, candidate)).rejects.toThrow('“Pier” is no film')
+})
+
 it('sends nothing any more that had not gone out when its allowance was revoked', async () => {
   await dispatchQueued(work.services)
   const before = fal.state.jobs.length
-  const { id, ask, run } = await allowed()
+  const { id, ask, run, runId } = await allowed()
   expect(await ask()).toBe(WITHIN)
+  // It has another turn, to hear of the allowance.
+  for (let turns = 0; turns < 2; turns++) await work.agent.ends(runId)
   await work.founder.revokeCreativeAllowance({ workspaceSlug: work.workspaceSlug, actionId: id })
   await dispatchQueued(work.services)
   expect(fal.state.jobs).toHaveLength(before)
   expect((await run()).costs.reservedCents).toBe(0)
+  // Its agent would only ask for the same again.
+  expect((await run()).state).toBe('needs_attention')
 })
 
 it('buys no take of a scene that was taken out before the take had gone out', async () => {
@@ -295,6 +325,8 @@ it('releases what was asked for before its allowance, and of two requests for a 
   expect((await run()).pendingActions).toMatchObject([{ request: { durationSeconds: 5 } }])
   await allow(runId, run)
   releaseTakes(work.services)
+  const again = agent.reports(runId, calls('generate_take', { ...take, durationSeconds: 5 }))
+  await expect(again).rejects.toThrow('is being made already')
   expect(await run()).toMatchObject({ pendingActions: [], costs: { reservedCents: 232 } })
   const { generations } = await founder.listCreativeLibrary({ workspaceSlug })
   const replaced = generations.find(({ state }) => state === 'Superseded')!
@@ -310,7 +342,7 @@ it('releases what was asked for before its allowance, and of two requests for a 
 it('keeps what the founder wrote while its agent worked, and all that the agent leaves as it is', async () => {
   const { founder, agent, workspaceSlug } = work
   const { runId, run, projectId, sceneId } = await planned()
-  const [pier, waves, music] = [await picture(), await picture(), await picture()]
+  const [pier, waves, music] = [await film(), await film(), await film()]
   const candidate = async () => (await run()).candidates[0]!
   const save = (input: object) => {
     const scenes = [{ ...scene, id: sceneId, selectedMediaId: waves }]
@@ -319,10 +351,16 @@ it('keeps what the founder wrote while its agent worked, and all that the agent 
       calls('save_candidate', { projectId, title: 'Dawn', script: 'Off they go.', scenes, ...input }),
     )
   }
-  await save({ scenes: [{ ...scene, id: sceneId, selectedMediaId: pier }], soundtrackMediaId: music })
+  const trimmed = { ...scene, id: sceneId, selectedMediaId: pier, trimStartSeconds: 1, trimEndSeconds: 2 }
+  await save({ scenes: [trimmed], soundtrackMediaId: music })
+  await save({ scenes: [{ ...scene, id: sceneId }] })
+  expect((await candidate()).document.scenes).toMatchObject([{ trimStartSeconds: 1, trimEndSeconds: 2 }])
   await save({})
   const { document, versionId } = await candidate()
-  expect(document).toMatchObject({ soundtrackMediaId: music, scenes: [{ mediaIds: [pier, waves] }] })
+  expect(document).toMatchObject({
+    soundtrackMediaId: music,
+    scenes: [{ mediaIds: [pier, waves], trimStartSeconds: 0, trimEndSeconds: null }],
+  })
 
   const edited = { ...document, script: 'My own words.' }
   const expectedRevision = document.revision
@@ -399,7 +437,7 @@ it.each([
   releaseTakes(work.services)
   expect((await run()).pendingActions).toHaveLength(applied ? 1 : 0)
   // Whoever asks now knows what came of it.
-  expect(await ask({ durationSeconds: 4 })).toBe(WITHIN)
+  expect(await ask({ durationSeconds: 4, prompt: 'Another boat leaves.' })).toBe(WITHIN)
 })
 
 it('takes the founder’s word for what was left open alone, and for the video that they saw', async () => {
@@ -412,7 +450,7 @@ it('takes the founder’s word for what was left open alone, and for the video t
         projectId,
         title,
         script: '',
-        scenes: [{ ...scene, id: sceneId, selectedMediaId: await picture() }],
+        scenes: [{ ...scene, id: sceneId, selectedMediaId: await film() }],
       }),
     )
   await save('Dawn')

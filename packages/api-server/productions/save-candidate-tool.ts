@@ -9,6 +9,7 @@ import {
 import { z } from 'zod'
 import { agentTool } from '../host-tools/agent-tool.ts'
 import { rememberLeft, requireKnown } from '../host-tools/known-version.ts'
+import { storedFiles } from '../media/stored-files.ts'
 import { notFound, Refusal } from '../refusal.ts'
 import { idOf, madeId } from '../store/record-id.ts'
 import { createProject, saveProject } from '../video/project.ts'
@@ -20,8 +21,12 @@ const scene = z.object({
   title: z.string().trim().min(1).max(200),
   prompt: z.string().max(10_000).describe('What is to be seen.'),
   caption: z.string().max(300).optional().describe('Words over the picture.'),
-  durationSeconds: z.number().min(1).max(30),
-  mediaIds: z.array(idOf('media')).max(30).optional().describe('Its takes.'),
+  durationSeconds: z
+    .int()
+    .min(4)
+    .max(30)
+    .describe('Of its take. In the film the scene lasts as long as that, or as its trims leave of it.'),
+  mediaIds: z.array(idOf('media')).max(30).optional().describe('Its takes: films, no pictures.'),
   selectedMediaId: idOf('media').nullable().optional().describe('The take that is shown.'),
   trimStartSeconds: z.number().min(0).optional(),
   trimEndSeconds: z.number().min(0).nullable().optional(),
@@ -30,7 +35,7 @@ const scene = z.object({
 export const saveCandidateTool = agentTool({
   name: 'save_candidate',
   description:
-    'Save a candidate video of this production: its script and all of its scenes in order. To change one that is there, name its projectId, and the versionId that you start from; scenes that you leave out are removed, fields that you leave out stay.',
+    'Save a candidate video of this production: its script and all of its scenes in order. To change one that is there, name its projectId, and the versionId that you start from; scenes that you leave out are removed, fields that you leave out stay. Another take begins untrimmed.',
   input: z.object({
     projectId: idOf('video_projects').optional(),
     versionId: madeId.optional().describe('As the situation or your last save named it.'),
@@ -62,13 +67,29 @@ export const saveCandidateTool = agentTool({
       ...fields,
       scenes: scenes.map((given, index) => {
         const earlier = document.scenes.find(({ id }) => id === given.id)
-        const scene = { ...(earlier ?? newVideoScene(randomUUID(), index + 1)), ...given }
+        // The trims of one take say nothing of another.
+        const isOtherTake = given.selectedMediaId && given.selectedMediaId !== earlier?.selectedMediaId
+        const scene = {
+          ...(earlier ?? newVideoScene(randomUUID(), index + 1)),
+          ...(isOtherTake && { trimStartSeconds: 0, trimEndSeconds: null }),
+          ...given,
+        }
         const takes = new Set([...scene.mediaIds, ...(scene.selectedMediaId ? [scene.selectedMediaId] : [])])
         return { ...scene, mediaIds: [...takes].slice(-MOST_TAKES) }
       }),
     }
     const id = known ? known.id : createProject(store, touch, run.workspace_id, next, run.id)
     const saved = known ? saveProject(store, touch, run.workspace_id, id, next) : next
+    const shown = saved.scenes.flatMap(({ selectedMediaId }) => selectedMediaId ?? [])
+    const picture = storedFiles(store, run.workspace_id, shown).find(
+      ({ mimeType }) => !mimeType.startsWith('video/'),
+    )
+    // Else it comes out when the cut is rendered, with the other takes paid for.
+    if (picture)
+      throw new Refusal(
+        'BAD_REQUEST',
+        `“${picture.title}” is no film, so it can’t be the take of a scene. Have one made with it as a reference.`,
+      )
     const savedVersion = versionOf(id, saved.revision)
     rememberLeft(store, conversation, { id, versionId: savedVersion })
     return {

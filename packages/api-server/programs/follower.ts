@@ -19,7 +19,7 @@ export const programFollower = {
     },
   },
   post: {
-    /** Its film's agent knows with its next turn what to do better. */
+    /** Its film's agent goes on from what is to be better: nobody writes to it, or resumes a film that is ready. */
     rejected(store, touch, { id, reason }) {
       const slot = store.get<{ run_id: string }>('SELECT run_id FROM program_slots WHERE post_id = ?', id)
       if (slot)
@@ -28,7 +28,7 @@ export const programFollower = {
           touch,
           slot.run_id,
           { what: 'Rejected', about: { kind: 'post', id, name: 'the post of this film' }, text: reason },
-          { goesOn: false },
+          { goesOn: Boolean(reason) },
         )
     },
   },

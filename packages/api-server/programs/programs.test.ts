@@ -502,6 +502,8 @@ it('posts the corrected film in place of the one that waits or was turned down',
   expect(await waiting()).toMatchObject([{ intent: { media: [{ mediaId: second }] } }])
   const { action } = (await waiting())[0]!
   await at.founder.decideAction({ actionId: action!.id, decision: 'reject', reason: 'Too loud.' })
+  // Its agent hears why, and leaves the film to the founder.
+  await at.agent.ends(run!.id)
   await proposeCuts(at.services)
   expect(await waiting()).toEqual([])
   const third = await correct()

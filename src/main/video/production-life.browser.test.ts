@@ -85,7 +85,7 @@ it('goes from a brief to a final cut that costs what its takes cost', async () =
         durationSeconds: 4,
       },
     })
-  const scene = (title: string, caption: string) => ({ title, caption, prompt: title, durationSeconds: 2 })
+  const scene = (title: string, caption: string) => ({ title, caption, prompt: title, durationSeconds: 4 })
   model.on(
     'Start with this brief',
     {
@@ -139,7 +139,7 @@ it('goes from a brief to a final cut that costs what its takes cost', async () =
         id,
         title,
         prompt,
-        durationSeconds: 2,
+        durationSeconds: 4,
         trimEndSeconds: 2,
         selectedMediaId: made.find(({ request }) => request.studioSceneId === id)!.mediaId,
       }))

@@ -92,8 +92,11 @@ export function useCreativeActions() {
   return {
     busy: [proposal, link, look, decision, sending].some(({ isPending }) => isPending),
     uploading: sending.isPending,
-    quote: async (request: MediaGenerationRequest) =>
-      cache.fetchQuery(trpc.quoteMediaGeneration.queryOptions({ ...own(), request }, { staleTime: 0 })),
+    quote: async ({ prompt, ...rest }: MediaGenerationRequest) => {
+      // No price follows from the words, and the address of a read has no room for many.
+      const request = { ...rest, prompt: prompt.trim().slice(0, 100) }
+      return cache.fetchQuery(trpc.quoteMediaGeneration.queryOptions({ ...own(), request }, { staleTime: 0 }))
+    },
     propose: async (request: MediaGenerationRequest) => proposeOnce({ ...own(), request }),
     decide: async ({ id, actionHash }: CreativeGeneration, decided: 'approve' | 'reject') =>
       void (await decision.mutateAsync({ actionId: id, decision: decided, expectedActionHash: actionHash })),

@@ -1,4 +1,5 @@
 // A founder whose company is connected to everything outside, with stand-ins that really answer.
+import { harbourMedia } from '../../sample/harbour-clips.ts'
 import { keepSampleFile } from '../../sample/keep-media.ts'
 import { type Entry, sampleAgent } from '../../sample/sample-agent.ts'
 import { MARINA_QUERY } from '../company-database.ts'
@@ -77,12 +78,17 @@ export async function startCompanies() {
         const { sessionId } = await founder.startMission({ ...own, objective: 'Fill the berths' })
         return { sessionId, answers: entries.length ? await agent.reports(sessionId, ...entries) : [] }
       },
-      async upload() {
-        const { key, mimeType } = await keepSampleFile(services.store, workspaceId, await greyPicture())
+      async upload(film?: Uint8Array) {
+        const bytes = film ?? (await greyPicture())
+        const { key, mimeType } = await keepSampleFile(services.store, workspaceId, bytes)
         return { ...own, title: 'Pier', storageKey: key, mimeType }
       },
       async picture() {
         return (await founder.uploadMedia(await this.upload())).id
+      },
+      async film() {
+        const [clip] = await harbourMedia()
+        return (await founder.uploadMedia(await this.upload(clip!.bytes))).id
       },
       passes(minutes: number) {
         ahead += minutes * 60_000

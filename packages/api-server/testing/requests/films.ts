@@ -55,7 +55,7 @@ async function candidate(company: Company) {
     title: 'Dawn',
     prompt: 'Boats',
     durationSeconds: 10,
-    selectedMediaId: await company.picture(),
+    selectedMediaId: await company.film(),
   }
   const saves = calls('save_candidate', { title: 'Dawn', script: 'Come back.', scenes: [scene] })
   const [saved] = (await agent.reports(run.runId, saves)) as [{ projectId: string }]
