@@ -33,6 +33,8 @@ export interface AgentMessage {
   text: string
   /** The founder chose one of the tool's commands: the text is "/", its name and its arguments. */
   isCommand?: true
+  /** It only tells how things went on since: an agent with nothing to add says nothing. */
+  isNews?: boolean
   /** Files on this device that the message brings along. */
   attachments: { path: string; mediaType: string; name: string }[]
 }

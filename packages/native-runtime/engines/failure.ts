@@ -44,6 +44,12 @@ export function limitReached(engine: EngineName, resetsAt: Date | null): AgentEn
   }
 }
 
+export const unanswered = (engine: EngineName): AgentEnd => ({
+  kind: 'failed',
+  reason: 'other',
+  message: `${LABELS[engine]} ended without an answer.`,
+})
+
 export function otherFailure(engine: EngineName, said: string | undefined): AgentEnd {
   const text = said && stripVTControlCharacters(said).trim().split('\n').at(-1)?.slice(0, 500)
   const message = text

@@ -16,6 +16,7 @@ describe.each(ENGINES)('%s', engine => {
     ['model-unavailable', { refuse: 404, message: 'model: not found' }, /doesn’t offer this model/],
     ['session-gone', 'an old session', /no longer has this conversation/],
     ['folder-gone', 'no folder', /working folder is no longer on this device/],
+    ['other', { say: '' }, /ended without an answer/],
   ])('says what to do: %s', async (reason, cause, message) => {
     if (typeof cause === 'object') agents.model.on('Begin', ...Array(12).fill(cause))
     if (cause === 'no folder') await rm(agents.folder, { recursive: true })

@@ -3,7 +3,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { RuntimeNotReady } from '../not-ready.ts'
 import type { AgentEnd, AgentEvent, EngineName, StartTurn, TurnHost } from './engine.ts'
 import type { EngineRun, RunEngine } from './engine-run.ts'
-import { otherFailure } from './failure.ts'
+import { otherFailure, unanswered } from './failure.ts'
 import { askingFounder } from './founder.ts'
 import { preparePlace } from './place.ts'
 
@@ -15,7 +15,7 @@ async function engineOf(name: EngineName): Promise<RunEngine> {
 
 /** What `clear` does to a place, for whoever could promise something else. */
 const ENDS_WITH_TURN =
-  'Every program that you start ends with your turn, also a server in the background. When the founder wants to see something that has to run, start it only to check it, and stop it again; then tell them the command that starts it, the folder and the address, and never that it runs.'
+  'Every program and every other agent that you start ends with your turn, also a server in the background. When the founder wants to see something that has to run, start it only to check it, and stop it again; then tell them the command that starts it, the folder and the address, and never that it runs.'
 
 /** How long a tool may take to stop by itself; ending its processes takes up to two seconds more. */
 const POLITE_MS = 2000
@@ -43,7 +43,10 @@ export const startTurn: StartTurn = (turn, host) => {
       )
       hand(run)
       const end = await Promise.race([run.ended, stopped.then(interruption(run))])
-      return stopping.signal.aborted ? { kind: 'stopped' } : end
+      if (stopping.signal.aborted) return { kind: 'stopped' }
+      // Some models only think. Nobody would know that what was asked for is still to be done.
+      const isAsked = !turn.message.isCommand && !turn.message.isNews
+      return end.kind === 'completed' && isAsked && !heard.hasAnswered() ? unanswered(turn.engine) : end
     } finally {
       await place.clear()
       await run?.tidy?.()
@@ -82,9 +85,12 @@ const interruption = (run: EngineRun) => async (): Promise<AgentEnd> => {
 function inOrder({ onEvent }: TurnHost) {
   let early: AgentEvent[] | undefined = []
   let closed = false
+  let answered = false
   return {
+    hasAnswered: () => answered,
     tell(event: AgentEvent) {
       if (closed) return
+      answered ||= event.kind === 'tool-call' || (event.kind === 'text' && event.text.trim() !== '')
       if (early && event.kind !== 'session') return void early.push(event)
       onEvent(event)
       const waiting = early ?? []

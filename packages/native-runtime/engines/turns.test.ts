@@ -93,6 +93,20 @@ describe.each(ENGINES)('%s', engine => {
     expectInRoom(events, 'Which colour?', 'Blue')
   })
 
+  it('hears words that come before it has begun', async () => {
+    agents.model.on('Build it soon', { run: 'echo one', after: 1000 }, ({ said }) => ({
+      say: `Heard: ${said.at(-1)}`,
+    }))
+    const { ended, events, turn } = playTurn(agents, engine, {
+      say: 'Build it soon',
+      mayEdit: true,
+      answer: () => ({ decision: 'allow' }),
+    })
+    expect(await turn.steer({ id: randomUUID(), text: 'Make it bigger', attachments: [] })).toBe(true)
+    expect(await ended).toEqual({ kind: 'completed' })
+    expect(eventsOf(events, 'text').at(-1)?.text).toBe('Heard: Make it bigger')
+  })
+
   it('hears more words while it works', async () => {
     agents.model.on('Build it', { run: 'echo one' }, { run: 'echo two' }, ({ said }) => ({
       say: `Heard: ${said.at(-1)}`,

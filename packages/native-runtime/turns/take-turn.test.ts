@@ -23,6 +23,8 @@ let runner: DesktopRunner
 let root: string
 let turns: Played[]
 let takesWords: boolean
+/** How many times more words come too early. */
+let refusals: number
 let stopsAtOnce: boolean
 
 /** Every turn begins with its session and then does what the test says. */
@@ -47,7 +49,7 @@ const startTurn: StartTurn = (turn, host) => {
   return {
     ended,
     async steer(message) {
-      const takes = takesWords && !hasEnded
+      const takes = takesWords && !hasEnded && !(refusals && refusals--)
       played[takes ? 'steered' : 'refused'].push(message)
       return takes
     },
@@ -71,6 +73,7 @@ function startRunner(more: Partial<DesktopRunnerOptions> = {}) {
 beforeEach(async () => {
   turns = []
   takesWords = true
+  refusals = 0
   stopsAtOnce = true
   root = await mkdtemp(path.join(tmpdir(), 'quorvane-turns-'))
   server = await startTestServer({ runnerGraceMs: 5000, runnerReturnMs: 5000 })
@@ -204,6 +207,21 @@ describe('while the agent works', () => {
     const second = await nth(2)
     expect(second.turn.message.text).toMatch(/New message\nNor Finland$/)
     expect(second.turn.message.text).not.toContain('In Denmark')
+  })
+
+  it('says once what the agent didn’t take, though more was said right behind it', async () => {
+    const { client } = founder
+    const sessionId = await start()
+    const { host, steered, end } = await nth(1)
+    refusals = 1
+    for (const content of ['And Sweden', 'But not Norway'])
+      await client.steerMission.mutate({ sessionId, content })
+    await expect.poll(() => steered.at(-1)?.text).toBe('And Sweden\n\nBut not Norway')
+    host.onEvent({ kind: 'taken', id: steered[0]!.id! })
+    host.onEvent({ kind: 'text', id: 'a', agent: null, text: 'Sweden alone.' })
+    end()
+    expect((await finished(sessionId)).queued).toEqual([])
+    expect(turns).toHaveLength(1)
   })
 
   it('says again what the agent had not answered yet when it was stopped', async () => {

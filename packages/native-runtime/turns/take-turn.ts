@@ -196,6 +196,8 @@ export function takeTurn(context: TurnContext) {
     // They go back to where they waited, and come along with whatever is said next.
     for (const id of messageIds) known.delete(id)
     reporter.tell({ kind: 'unheard', messageIds })
+    // What is said next fetches them again: told later, they would wait there although the agent heard them.
+    await reporter.flush()
   }
   async function tellAgent(id: string, messages: TurnMessage[]) {
     const { attachments } = await place

@@ -167,3 +167,18 @@ it('starts no Build in the founder’s home folder', async () => {
   expect(runFailure?.message).toContain('Quorvane’s own data')
   expect(agents.model.heard).toEqual([])
 })
+
+it('leaves a Build to be reviewed when its agent has nothing to say to a decision', async () => {
+  const { client, workspaceSlug } = founder
+  const input = { slug: 'build-rules', archive: true, reason: 'Outdated' }
+  agents.model.on('Paint the boat', { host: 'propose_rule_change', input }, { say: 'Painted.' })
+  const sessionId = await build('codex', 'Paint the boat')
+  await status(sessionId, 'Completed')
+  agents.model.on('[Quorvane] Approved', { say: '' })
+  const { id: actionId, actionHash } = (await client.listDecisionQueue.query({ workspaceSlug })).find(
+    row => row.kind === 'action',
+  )!
+  await client.decideAction.mutate({ actionId, decision: 'approve', expectedActionHash: actionHash })
+  await status(sessionId, 'Completed')
+  expect(agents.model.heard.at(-1)?.said.at(-1)).toContain('Approved')
+})

@@ -17,7 +17,8 @@ export async function openingWords(
   if (request.isCommand) return { ...said, isCommand: true }
   const history = afresh && request.history && `# What was said so far\n${request.history}`
   const before = [request.situation, history, notice].filter(Boolean).join('\n\n')
-  return before ? { ...said, text: `${before}\n\n# New message\n${said.text}` } : said
+  const isNews = !afresh && request.messages.every(({ from }) => from === 'quorvane')
+  return { ...said, isNews, text: before ? `${before}\n\n# New message\n${said.text}` : said.text }
 }
 
 export async function spoken(

@@ -15,6 +15,10 @@ import { begin, openThread } from './thread.ts'
 export const runCodex: RunEngine = (turn, { emit, ask }) => {
   let thread = ''
   let running: string | undefined
+  let work: () => void
+  const working = new Promise<void>(resolve => {
+    work = resolve
+  })
   let limits: RateLimits | undefined
   let openQuestions = 0
   let finish: (end: AgentEnd) => void
@@ -46,7 +50,9 @@ export const runCodex: RunEngine = (turn, { emit, ask }) => {
         passOnQuestions(told.params.item).catch(error => finish(otherFailure('codex', error.message)))
         break
       case 'turn/started':
-        if (told.params.threadId === thread) running = told.params.turn.id
+        if (told.params.threadId !== thread) break
+        running = told.params.turn.id
+        work()
         break
       case 'turn/completed':
         if (told.params.threadId !== thread) break
@@ -67,7 +73,8 @@ export const runCodex: RunEngine = (turn, { emit, ask }) => {
   }
 
   async function steer(message: AgentMessage) {
-    await begun.catch(() => {})
+    // Codex answers that it begins before it takes more words.
+    await Promise.race([working, finished, server.closed])
     if (!running) return false
     const input = await userInput(message)
     const steered = server.call('turn/steer', {

@@ -133,7 +133,7 @@ export function QuietRound({ round }: { round: readonly GraphEvent[] }) {
       <button type="button" aria-expanded={open} onClick={toggle} className={styles.fold}>
         <i aria-hidden="true" className={styles.dot} />
         <span className={styles.summaryText}>
-          {count} · {inline(summary)}
+          {count} · {round.some(row => row.kind !== 'EVIDENCE') ? inline(summary) : summary}
         </span>
         <span className={styles.at}>{round.at(-1)?.at}</span>
         <ChevronRight size={13} aria-hidden="true" className={styles.chevron} />
