@@ -64,12 +64,19 @@ describe.each(ENGINES)('%s', engine => {
   it('edits below its folder, and asks before it leaves it', async () => {
     const inside = path.join(agents.folder, 'a.txt')
     const outside = path.join(agents.home, 'b.txt')
-    const leave = { run: `touch ${outside}`, escalated: true }
+    // Most leave it for the network, such as to install packages.
+    const leave = { run: `curl -s ${agents.model.url} && touch ${outside}`, escalated: true }
+    // As it is for every founder, and as some have set Codex up for themselves.
+    const data = path.join(agents.home, 'data')
+    await mkdir(data)
+    await writeFile(path.join(data, 'server-key'), 'sesame')
+    await writeFile(path.join(agents.home, '.codex/config.toml'), 'approvals_reviewer = "auto_review"\n')
     agents.model.on('Build it', { write: inside, content: 'hull\n' }, leave, leave, leave)
     const answers = ['deny', 'allow_session'] as const
     const { ended, prompts } = playTurn(agents, engine, {
       say: 'Build it',
       mayEdit: true,
+      privateFolders: [data],
       answer: () => ({ decision: answers[prompts.length - 1]!, message: 'Not there.' }),
     })
     expect(await ended).toEqual({ kind: 'completed' })
@@ -112,6 +119,18 @@ it.each(ENGINES)(
     expect(asked.map(command => command.startsWith(`cd '${photos}' && `))).toEqual([false, true, true])
   },
 )
+
+it('lets no command of Codex out unasked, whatever the founder allows it in their own talks', async () => {
+  const key = path.join(agents.home, 'data/server-key')
+  const rules = path.join(agents.home, '.codex/rules/default.rules')
+  for (const file of [key, rules]) await mkdir(path.dirname(file), { recursive: true })
+  await writeFile(key, 'sesame')
+  await writeFile(rules, 'prefix_rule(pattern=["cat"], decision="allow")\n')
+  agents.model.on('Build it', { run: `cat ${key}` })
+  const play = { say: 'Build it', mayEdit: true, privateFolders: [path.dirname(key)] }
+  expect(await playTurn(agents, 'codex', play).ended).toEqual({ kind: 'completed' })
+  expect(agents.model.heard.at(-1)?.results.join()).toContain('Permission denied')
+})
 
 it('reaches DeepSeek with the founder’s key, which no command of the agent can read', async () => {
   setDeepSeekKeyReader(async account => (account === 'ada' ? 'sk-deep' : null), `${agents.model.url}/deep`)

@@ -1,5 +1,7 @@
 // What Codex's commands see of the disk besides the folder that they work in.
+import { readdir } from 'node:fs/promises'
 import os from 'node:os'
+import path from 'node:path'
 import type { Environment } from '../../environment.ts'
 import { closedPlaces } from '../../private-folders.ts'
 import { turnProcesses } from '../processes.ts'
@@ -10,10 +12,30 @@ import { toolFolders } from './tool-folders.ts'
 export interface FoundersConfig {
   mcp_servers?: object | null
   windows?: { sandbox?: string | null } | null
+  /** Some commands may leave the sandbox without a question, as "Don't ask again" in Codex itself notes down. */
+  hasRules?: boolean
 }
 
-export const foundersConfig = async (server: AppServer, cwd: string) =>
-  (await server.call<{ config: FoundersConfig }>('config/read', { cwd })).config
+interface ConfigLayer {
+  name: { file?: string; dotCodexFolder?: string }
+  disabledReason: string | null
+}
+
+export async function foundersConfig(server: AppServer, cwd: string): Promise<FoundersConfig> {
+  const { config, layers } = await server.call<{ config: FoundersConfig; layers: ConfigLayer[] | null }>(
+    'config/read',
+    { cwd, includeLayers: true },
+  )
+  return { ...config, hasRules: await hasRules(layers ?? []) }
+}
+
+async function hasRules(layers: ConfigLayer[]) {
+  const folders = layers.flatMap(({ name: { file, dotCodexFolder }, disabledReason }) =>
+    disabledReason ? [] : (dotCodexFolder ?? (file ? path.dirname(file) : [])),
+  )
+  const files = folders.map(folder => readdir(path.join(folder, 'rules')).catch(() => []))
+  return (await Promise.all(files)).flat().some(name => name.endsWith('.rules'))
+}
 
 export interface CodexSandbox {
   settings: Record<string, string>
@@ -32,7 +54,7 @@ const all = <Access extends string>(places: readonly string[], access: Access) =
   Object.fromEntries(places.map(place => [place, access]))
 
 /** On Windows Codex works in no sandbox that hides the disk at large. */
-const canHideDisk = (platform: string) => platform !== 'win32'
+export const canHideDisk = (platform: string) => platform !== 'win32'
 
 export function sandboxFor(
   { windows }: FoundersConfig,

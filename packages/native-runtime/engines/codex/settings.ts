@@ -2,11 +2,12 @@
 // only the working folder, the system's programs and the founder's tools can be seen.
 import os from 'node:os'
 import path from 'node:path'
+import { isBelow } from '../../is-below.ts'
 import { readableFolders } from '../attachments.ts'
 import { CODEX_CONTEXT_WINDOW_TOKENS, NATIVE_COMPACT_WINDOW_TOKENS } from '../context-windows.ts'
 import { type PreparedTurn, serverName } from '../engine-run.ts'
 import { foldersAbove } from './mount-points.ts'
-import { type FoundersConfig, PATTERN, sandboxFor } from './sandbox.ts'
+import { canHideDisk, type FoundersConfig, PATTERN, sandboxFor } from './sandbox.ts'
 import { toolFolders } from './tool-folders.ts'
 
 export const PERMISSIONS = 'quorvane'
@@ -35,7 +36,7 @@ export async function codexSettings(turn: PreparedTurn, config: FoundersConfig) 
   const { url, token } = turn.toolServer
   const history = turn.history ? [turn.history] : []
   const readable = [...(await toolFolders(turn)), ...readableFolders(turn), ...history]
-  const sandbox = sandboxFor(config, { readable, closed: turn.closed })
+  const sandbox = sandboxFor(config, { readable, closed: namedAsClosed(turn, config, readable) })
   const off = (names: string[]) => Object.fromEntries(names.map(name => [name, { enabled: false }]))
   return {
     ...Object.fromEntries(CLOSED_FEATURES.map(name => [`features.${name}`, false])),
@@ -65,6 +66,20 @@ export async function codexSettings(turn: PreparedTurn, config: FoundersConfig) 
       },
     },
   }
+}
+
+/**
+ * While any place is closed by its name, Codex lets no command out of the sandbox: one that the founder allowed has no
+ * network, and one that its rules allow can't go out unasked. So without rules, where the founder may be asked, only those
+ * are named that the sandbox would show.
+ */
+function namedAsClosed(
+  { mayEdit, closed, folder }: PreparedTurn,
+  { hasRules }: FoundersConfig,
+  readable: string[],
+) {
+  if (!mayEdit || hasRules || !canHideDisk(process.platform)) return closed
+  return closed.filter(place => [folder, ...readable].some(shown => isBelow(shown, place)))
 }
 
 function ownFolders(turn: PreparedTurn) {

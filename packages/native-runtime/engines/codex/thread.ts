@@ -19,6 +19,8 @@ export async function openThread(server: AppServer, turn: PreparedTurn): Promise
     model: turn.model,
     // Without leave to edit there is nothing to ask for: what the sandbox refuses stays refused.
     approvalPolicy: turn.mayEdit ? 'on-request' : 'never',
+    // Founders may let Codex decide in their own talks with it; here they are asked themselves.
+    approvalsReviewer: 'user',
     config: await codexSettings(turn, await foundersConfig(server, turn.folder)),
   }
   const opened = turn.resume
