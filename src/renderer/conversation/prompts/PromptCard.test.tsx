@@ -59,6 +59,30 @@ it('answers each question with its picks, or with one’s own words in their pla
   expect(onDecide.mock.calls.flat()).toEqual([given('There'), given('Elsewhere'), given('There')])
 })
 
+it('sends what it shows as picked, beside one’s own words', async () => {
+  const { user, press, onDecide } = open(
+    questions(
+      { question: 'Never?', multiSelect: true, options: ['Write', 'Refund'].map(option) },
+      { question: 'First?', multiSelect: false, options: ['Calls', 'Harbours'].map(option) },
+    ),
+  )
+  const [never, first] = screen.getAllByRole('textbox')
+  await press('Write')
+  await user.type(never!, 'Cancel')
+  await press('Calls')
+  await user.type(first!, 'Neither')
+  expect(screen.getByRole('button', { name: 'Write' })).toHaveAttribute('aria-pressed', 'true')
+  expect(screen.getByRole('button', { name: 'Calls' })).toHaveAttribute('aria-pressed', 'false')
+  await press('Answer')
+  await press('Calls')
+  await press('Answer')
+  const given = (first: string) => ({
+    decision: 'allow',
+    answers: { 'Never?': 'Write, Cancel', 'First?': first },
+  })
+  expect(onDecide.mock.calls.flat()).toEqual([given('Neither'), given('Calls')])
+})
+
 it('can be passed when it asks nothing', async () => {
   const { press, onDecide } = open(questions({ question: '' }))
   await press('Answer')

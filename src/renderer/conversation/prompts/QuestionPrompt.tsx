@@ -1,7 +1,15 @@
 import { Button } from '../../components/Button.tsx'
 import type { PromptQuestion, RunPrompt } from '../../data/run-prompt.model.ts'
 import styles from './PromptCard.module.css'
-import { answersTo, NO_REPLY, type PromptAnswer, pick, type Reply, usePromptDraft } from './prompt-answer.ts'
+import {
+  answersTo,
+  chosen,
+  NO_REPLY,
+  type PromptAnswer,
+  pick,
+  type Reply,
+  usePromptDraft,
+} from './prompt-answer.ts'
 
 export function QuestionPrompt({
   prompt,
@@ -65,7 +73,7 @@ function Question({
           <button
             key={label}
             type="button"
-            aria-pressed={reply.picked.includes(label)}
+            aria-pressed={chosen(reply, question).includes(label)}
             className={styles.option}
             onClick={() => onReply(pick(reply, question, label))}
           >

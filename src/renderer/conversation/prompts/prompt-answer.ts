@@ -31,13 +31,18 @@ export interface Reply {
 }
 export const NO_REPLY: Reply = { picked: [], other: '' }
 
-export function pick({ picked, other }: Reply, { multiSelect }: PromptQuestion, label: string): Reply {
-  if (picked.includes(label)) return { picked: picked.filter(one => one !== label), other }
-  return { picked: multiSelect ? [...picked, label] : [label], other }
+/** What counts of what was picked: one's own words take the place of a single option, and stand beside several. */
+export const chosen = ({ picked, other }: Reply, { multiSelect }: PromptQuestion) =>
+  multiSelect || !other.trim() ? picked : []
+
+export function pick(reply: Reply, question: PromptQuestion, label: string): Reply {
+  const { picked, other } = reply
+  if (chosen(reply, question).includes(label)) return { picked: picked.filter(one => one !== label), other }
+  return question.multiSelect ? { picked: [...picked, label], other } : { picked: [label], other: '' }
 }
 
-/** One's own words take the place of the options. */
-const answerOf = ({ picked, other }: Reply) => other.trim() || picked.join(', ')
+const answerOf = (reply: Reply, question: PromptQuestion) =>
+  [...chosen(reply, question), reply.other.trim()].filter(Boolean).join(', ')
 
 /** Null while any question has no answer. */
 export function answersTo(
@@ -45,7 +50,7 @@ export function answersTo(
   replies: readonly Reply[],
 ): Record<string, string> | null {
   const answers = questions.map(
-    ({ question }, index) => [question, answerOf(replies[index] ?? NO_REPLY)] as const,
+    (question, index) => [question.question, answerOf(replies[index] ?? NO_REPLY, question)] as const,
   )
   return answers.every(([, answer]) => answer) ? Object.fromEntries(answers) : null
 }
