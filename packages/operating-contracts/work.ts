@@ -73,7 +73,11 @@ export const workDocument = z.looseObject({
       z.looseObject({
         kind: z.enum(['url', 'artifact', 'session', 'case']),
         label: z.string(),
-        ref: z.string(),
+        ref: z
+          .string()
+          .describe(
+            'An https address, or the id of a document, conversation or case here. A file of the code is none of these: name it in the completionSummary.',
+          ),
       }),
     )
     .max(200),

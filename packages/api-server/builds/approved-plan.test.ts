@@ -505,6 +505,9 @@ describe('a Build at work', () => {
       { title: 'Fares', status: 'READY_FOR_REVIEW' },
       { title: 'Cards', status: 'READY_FOR_REVIEW' },
     ])
+    expect((await mission()).decisions.at(-1)?.resultSummary).toBe(
+      '2 tasks changed. Marked done, so no Build begins for it: Fares.',
+    )
   })
 })
 
@@ -645,6 +648,9 @@ it('has one open Build for a task, whoever asks for another', async () => {
   expect(await waiting()).toEqual([])
   expect(await build(prices)).toBe(sessionId)
   await expect(use('propose_build', { taskId: prices })).rejects.toThrow('The work goes on there')
+  await at.agent.ends(sessionId)
+  await expect(use('propose_build', { taskId: prices })).rejects.toThrow('It has delivered')
+  await at.founder.steerMission({ sessionId, content: 'In euros' })
   await at.founder.stopMission({ sessionId })
   await expect(use('propose_build', { taskId: prices })).rejects.toThrow('It has stopped')
   await at.founder.updateBuildSession({ sessionId, completed: true })

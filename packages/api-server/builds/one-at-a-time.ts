@@ -16,8 +16,9 @@ export const WITH_ABOVE = `WITH RECURSIVE above (id) AS (SELECT ?
 
 /** What is a part of another task is built with that. */
 export function requireNoOpenBuild(store: Store, taskId: string) {
-  const near = store.all<{ task_id: string; stands: 0 | 1 }>(
-    `${WITH_ABOVE} SELECT task_id, ifnull(${LATEST_STATUS} IN ('Failed', 'Stopped'), 0) AS stands
+  const near = store.all<{ task_id: string; stands: string | null }>(
+    `${WITH_ABOVE} SELECT task_id, CASE ${LATEST_STATUS} WHEN 'Completed' THEN 'delivered' WHEN 'Failed' THEN 'stopped'
+       WHEN 'Stopped' THEN 'stopped' END AS stands
      FROM ${BUILDS} WHERE task_id IN (SELECT id FROM above) AND ${IS_OPEN}`,
     taskId,
   )
@@ -26,7 +27,7 @@ export function requireNoOpenBuild(store: Store, taskId: string) {
   if (open)
     throw new Refusal(
       'CONFLICT',
-      `Another Build is open for this task. ${open.stands ? 'It has stopped, and goes on with the founder’s next message there.' : 'The work goes on there.'}`,
+      `Another Build is open for this task. ${open.stands ? `It has ${open.stands}, and goes on with the founder’s next message there.` : 'The work goes on there.'}`,
     )
 }
 

@@ -53,6 +53,7 @@ export const planChanger = executor(changePlanAction, {
       return documentOf(row)
     }
     const archives: Archive[] = []
+    const built: string[] = []
     const created = new Map<string, string>()
     for (const edit of edits) {
       if (edit.op === 'archive') {
@@ -75,7 +76,8 @@ export const planChanger = executor(changePlanAction, {
       const earlier = current(edit.recordId)
       if (Object.entries(edit.changes).some(([field, { before }]) => !same(earlier[field], before)))
         throw changedSince(earlier.title)
-      save(edit.recordId, after)
+      const { status, executor, title } = save(edit.recordId, after)
+      if (status === 'done' && executor !== 'founder') built.push(title)
     }
     // Last: what goes elsewhere has left by now. What stands below a task goes with it.
     requireNamed(store, missionId!, archives)
@@ -84,7 +86,10 @@ export const planChanger = executor(changePlanAction, {
       // What was finished meanwhile stays finished.
       if (!archived) save(recordId, { archived: true, status: status === 'done' ? 'done' : 'cancelled' })
     }
-    return `${edits.length} ${edits.length === 1 ? 'task' : 'tasks'} changed.`
+    return [
+      `${edits.length} ${edits.length === 1 ? 'task' : 'tasks'} changed.`,
+      ...(built.length ? [`Marked done, so no Build begins for it: ${built.join(', ')}.`] : []),
+    ].join(' ')
   },
   done: goOn,
   declined: goOn,
