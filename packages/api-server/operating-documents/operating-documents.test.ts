@@ -98,7 +98,9 @@ it('gives agents what the founder approved, and nothing that moved on since', as
   const approve = ({ id, actionHash }: { id: string; actionHash: string }) =>
     founder.decideAction({ actionId: id, decision: 'approve', expectedActionHash: actionHash })
 
+  await proposed({ changes: [{ find: 'smallest step', replace: 'bold step' }] })
   const edit = await proposed({ changes: [{ find: 'smallest step', replace: 'boldest step' }] })
+  expect(await founder.listDecisionQueue({ workspaceSlug })).toHaveLength(1)
   const overtaken = await proposed({ archive: true, scope: 'account' })
   expect((await founder.getOperatingDocument(planning)).scope).toBe('baseline')
   await approve(edit)

@@ -1,6 +1,7 @@
 import { changeRuleAction } from '@quorvane/operating-contracts'
 import { z } from 'zod'
-import { propose } from '../decisions/propose.ts'
+import { propose, replace } from '../decisions/propose.ts'
+import { waitingOf } from '../decisions/waiting.ts'
 import { agentTool } from '../host-tools/agent-tool.ts'
 import { Refusal } from '../refusal.ts'
 import { SLUGS } from './baseline/baseline.ts'
@@ -51,6 +52,17 @@ export const proposeRuleChange = agentTool({
     if (after === before || !after.trim())
       throw new Refusal('BAD_REQUEST', 'Name changes that leave a different text, or archive the document.')
     const payload = { slug, title, scope, archive, reason, sources: [], before, after }
-    return { actionId: propose(services, touch, place, changeRuleAction, payload).id }
+    // Both hold the whole text: whoever approved the first one seen would end the other, perhaps the corrected one.
+    const earlier = waitingOf(services.store, place.workspaceId, changeRuleAction).filter(
+      one => one.mission_id === conversation.id && one.payload.slug === slug && one.payload.scope === scope,
+    )
+    const { id: actionId } = propose(services, touch, place, changeRuleAction, payload)
+    replace(services.store, touch, place.workspaceId, earlier)
+    return {
+      actionId,
+      ...(earlier.length && {
+        note: 'Your earlier change of this document no longer waits for the founder. If it is still needed too, propose both in one.',
+      }),
+    }
   },
 })
