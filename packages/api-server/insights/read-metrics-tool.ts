@@ -1,4 +1,10 @@
-import { insightQuery, METRIC_FORMATS, metricId } from '@quorvane/operating-contracts'
+import {
+  insightPeriodDates,
+  insightQuery,
+  METRIC_FORMATS,
+  metricId,
+  periodOf,
+} from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { agentTool } from '../host-tools/agent-tool.ts'
 import { latestReadings } from './latest-readings.ts'
@@ -16,9 +22,11 @@ export const readMetricsTool = agentTool({
     period: period.optional(),
     comparison,
   }),
-  async run({ services, conversation }, { metricIds, period, comparison }) {
+  async run({ services, conversation }, { metricIds, period: asked, comparison }) {
     const workspaceId = conversation.workspace_id
-    if (metricIds && period) {
+    if (metricIds && asked) {
+      // Agents end a day at 23:59:59, the very moment by which they put its number on record.
+      const period = periodOf(insightPeriodDates(asked), asked.timezone)
       const query = { metricIds, period, comparison, filters: {}, granularity: 'day' as const }
       const { definitions, result } = (await readMetrics(services, workspaceId, query)).captured
       return { definitions, readings: toldReadings(definitions, result.readings, period) }

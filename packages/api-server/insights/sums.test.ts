@@ -136,6 +136,14 @@ it.each([
   },
 )
 
+it('finds a day’s number that agents record and ask for by its last second', async () => {
+  const observedAt = '2026-03-02T23:59:59Z'
+  const [made] = await record([{ metric: metric('EUR', 'Tips'), value: 5, observedAt, source: 'Till' }])
+  const period = { start: '2026-03-02T00:00:00Z', end: observedAt, timezone: 'UTC' }
+  const asked = calls('read_metrics', { metricIds: [made!.metricId], period })
+  expect(await at.agent.reports(sessionId, asked)).toMatchObject([{ readings: [{ value: 5 }] }])
+})
+
 it('never adds amounts of different currencies, nor one source’s number under two names', async () => {
   const observedAt = '2026-03-02T08:00:00Z'
   const said = [
