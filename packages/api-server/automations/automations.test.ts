@@ -127,6 +127,13 @@ describe('a schedule', () => {
     await finish(runId)
     look()
     expect((await read(id)).recentRuns).toHaveLength(2)
+    // But not for the answer of a founder who is away.
+    await until(() => own().length === 2)
+    const executionId = (await read(id)).latestRun!.id
+    const prompt = { kind: 'prompt', id: 'p1', asks: 'question', toolName: 'Ask', input: {} } as const
+    await founder.client.reportRunnerTurn.mutate({ executionId, entries: [prompt] })
+    at('2026-03-07T08:00:01Z')
+    expect((await read(id)).recentRuns).toHaveLength(3)
   })
 
   it('that came several times while no device was there runs once when one is back', async () => {

@@ -14,12 +14,12 @@ export type Trigger = 'schedule' | 'event' | 'founder'
 const MOST_OPEN = 3
 
 /**
- * Whether a run must wait for others to end, by the case that it is about. What an agent that works on events asked the
- * founder, who may be away for days, keeps it from that case alone.
+ * Whether a run must wait for others to end, by the case that it is about. What an agent asked the founder, who may be
+ * away for days, keeps it from that case alone, and from no brief.
  */
 export function isAtWork(store: Store, automationId: string, caseId: string | null = null): boolean {
   const open = store.all<{ holds: 0 | 1 }>(
-    `SELECT r.status <> 'AwaitingInput' OR ifnull(i.case_id = ?, 0) OR a.config ->> '$.kind' = 'scheduled' AS holds
+    `SELECT r.status <> 'AwaitingInput' OR ifnull(i.case_id = ?, 0) AS holds
      FROM automations a JOIN conversations c ON c.subject_id = a.id JOIN runs r ON r.conversation_id = c.id
        LEFT JOIN investigations i ON i.id = c.id
      WHERE a.id = ? AND r.finished_at IS NULL`,

@@ -1,3 +1,4 @@
+import { builtInOf } from '@quorvane/operating-contracts'
 import { timezoneOf } from '../../account/clock.ts'
 import { IS_OPEN } from '../../builds/build-status.ts'
 import { BUILDS } from '../../builds/own-record.ts'
@@ -10,16 +11,17 @@ import { standingOf } from '../../observations/standing.ts'
 import type { CreativeRun } from '../../productions/records.ts'
 import { restingRuns } from '../../productions/run-record.ts'
 import type { Store } from '../../store/store.ts'
-import { localTime } from '../../text.ts'
+import { localTime, shortened } from '../../text.ts'
 import { troublesIn } from '../../troubles/list-troubles.ts'
 import type { GivenSource } from '../../turns/given/given-source.ts'
-import type { AutomationRow } from '../automation.ts'
+import { lastReply } from '../../turns/last-reply.ts'
+import { type AutomationRow, configOf, IS_AUTOMATION } from '../automation.ts'
 import { waitingDecisions } from './waiting-decisions.ts'
 
 const LISTED = 40
 
 /** Where the company's work stands, for agents that report on it or look after it. */
-export const companySituation: GivenSource = (store, { workspace_id }) => {
+export const companySituation: GivenSource = (store, { workspace_id, subject_id }) => {
   const timezone = timezoneOf(store, workspace_id)
   const clock = (at: string) => localTime(at, timezone)
   const board = missionBoard(store, workspace_id).slice(0, LISTED)
@@ -61,6 +63,7 @@ export const companySituation: GivenSource = (store, { workspace_id }) => {
       builds.map(build => `${nameOf(build)}: latest turn ${build.status}, ${clock(build.at)}`),
     ),
     list('Observations', observed(store, workspace_id, clock)),
+    list('What the founder’s other agents last reported', reported(store, workspace_id, subject_id, clock)),
   ]
   return {
     text: `# Where the company’s work stands\n${sections.join('\n\n')}`,
@@ -109,6 +112,27 @@ const observed = (store: Store, workspaceId: string, clock: (at: string) => stri
       ]
       return `[${config.name}](/observe/${row.id}), ${clock(checkedAt)}: ${found.filter(Boolean).join('; ')}`
     })
+
+/** What agents found by the clock or on an event stands nowhere else; each knows its own. */
+const reported = (
+  store: Store,
+  workspaceId: string,
+  own: string | null | undefined,
+  clock: (at: string) => string,
+) =>
+  store
+    .all<AutomationRow & { runId: string; conversation: string; at: string }>(
+      `SELECT a.*, r.id AS runId, c.id AS conversation, r.finished_at AS at, max(r.rowid) AS latest
+       FROM automations a JOIN conversations c ON c.subject_id = a.id
+         JOIN runs r ON r.conversation_id = c.id AND r.status = 'Completed'
+       WHERE a.workspace_id = ? AND ${IS_AUTOMATION} GROUP BY a.id ORDER BY latest DESC LIMIT ${LISTED}`,
+      workspaceId,
+    )
+    .filter(row => row.id !== own && builtInOf(configOf(row)) === null)
+    .map(
+      row =>
+        `[${configOf(row).name}](/automations/runs/${row.runId}), ${clock(row.at)}: ${shortened(lastReply(store, row.conversation) ?? '', 600)}`,
+    )
 
 /** None of it is decided, so it stands in no queue. */
 function leftToFounder(row: MissionSummary): string[] {

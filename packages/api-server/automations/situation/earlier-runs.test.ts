@@ -1,21 +1,18 @@
 import { expect, it } from 'vitest'
 import { founderAtWork } from '../../testing/founder-at-work.ts'
 
-it('tells every later run what the founder said to one', async () => {
+it('tells every later run what the founder said to one, and other agents what it found', async () => {
   const { founder, workspaceSlug, close } = await founderAtWork()
-  const { id } = await founder.saveAutomation({
-    workspaceSlug,
-    config: {
-      version: 2,
-      kind: 'scheduled',
-      cronExpression: '0 8 * * *',
-      name: 'Rules',
-      guidance: 'Improve them.',
-      engine: 'claude',
-      model: 'claude-opus-5-5',
-    },
-    enabled: true,
-  })
+  const config = {
+    version: 2 as const,
+    kind: 'scheduled' as const,
+    cronExpression: '0 8 * * *',
+    name: 'Rules',
+    guidance: 'Improve them.',
+    engine: 'claude' as const,
+    model: 'claude-opus-5-5',
+  }
+  const { id } = await founder.saveAutomation({ workspaceSlug, config, enabled: true })
   const takes = async (executionId: string) =>
     (await founder.claimRunnerWork({ executionId, deviceId: 'sample' })).turn!.situation
   const ends = async (executionId: string, content: string) => {
@@ -33,5 +30,9 @@ it('tells every later run what the founder said to one', async () => {
     expect(await takes(runId)).toContain('Never on Mondays.')
     await ends(runId, said)
   }
+  // Another one, such as the brief, hears what it found.
+  const other = await founder.saveAutomation({ workspaceSlug, config, enabled: true })
+  const { runId } = await founder.runAutomation({ workspaceSlug, id: other.id })
+  expect(await takes(runId)).toMatch(/\[Rules\]\(\/automations\/runs\/\S+\), .*: Nothing again\./)
   await close()
 })
