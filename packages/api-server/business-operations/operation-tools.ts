@@ -1,8 +1,10 @@
 // How agents come to a business operation: they see what is registered, prepare one on one record, and ask the founder.
-import { fieldsToFill } from '@quorvane/operating-contracts'
+import { fieldsToFill, type OperationPreparation, operationAction } from '@quorvane/operating-contracts'
 import { z } from 'zod'
+import type { ActionRow } from '../decisions/action-row.ts'
 import { agentTool } from '../host-tools/agent-tool.ts'
 import { idOf } from '../store/record-id.ts'
+import type { Store } from '../store/store.ts'
 import { operationRecord, operationsOf } from './operation.ts'
 import { preparationInput, prepareOperation } from './prepare-operation.ts'
 import { proposeOperation } from './propose-operation.ts'
@@ -26,16 +28,35 @@ export const listOperations = agentTool({
 export const prepareOperationTool = agentTool({
   name: 'prepare_operation',
   description:
-    'Check the arguments of a business operation and read the record that it would change, as it is now. Changes nothing. Compare the record with what you know before you propose.',
+    'Check the arguments of a business operation and read the record that it would change, as it is now. Changes nothing. Compare the record with what you know before you propose, and with “earlier”: the last proposals of this operation for the same record, with what became of each. A customer who writes twice is not owed twice.',
   // It keeps a review that nobody sees until it is proposed.
   readOnly: true,
   input: preparationInput,
   async run({ services, conversation }, input) {
     const { preparationId, document } = await prepareOperation(services, conversation.workspace_id, input)
     const { arguments: given, target, expiresAt } = document
-    return { preparationId, arguments: given, target, expiresAt }
+    const earlier = earlierProposals(services.store, conversation.workspace_id, document)
+    return { preparationId, arguments: given, target, earlier, expiresAt }
   },
 })
+
+/** The record itself may not show them, as a refund, and they may have been asked for in another talk. */
+const earlierProposals = (store: Store, workspaceId: string, { operationId, target }: OperationPreparation) =>
+  store
+    .all<ActionRow>(
+      `SELECT * FROM actions WHERE workspace_id = ? AND type = ? AND status <> 'Superseded'
+       AND payload ->> '$.preparation.operationId' = ? AND payload ->> '$.preparation.target.id' = ?
+       ORDER BY rowid DESC LIMIT 5`,
+      workspaceId,
+      operationAction.type,
+      operationId,
+      target.id,
+    )
+    .map(({ status, created_at, decided_at, payload }) => ({
+      status,
+      at: decided_at ?? created_at,
+      arguments: JSON.parse(payload).preparation.arguments,
+    }))
 
 export const proposeOperationTool = agentTool({
   name: 'propose_operation',

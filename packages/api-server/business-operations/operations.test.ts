@@ -173,6 +173,10 @@ it('lets an agent ask for it in its conversation, and tells it what came of it',
   expect(await credit()).toBe(750)
   const told = await client.takeRunnerMessages.mutate({ executionId })
   expect(told.at(-1)!.content).toContain('The tool server made the change.')
+  // Whoever is asked for the same again, in whichever talk, hears that it was done.
+  expect(await prepareWith({ cents: 250 })).toMatchObject({
+    earlier: [{ status: 'Executed', arguments: { cents: 250 } }],
+  })
 })
 
 it('makes no second change of a record while the first is on its way', async () => {
