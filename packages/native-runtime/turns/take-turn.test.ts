@@ -177,7 +177,7 @@ it('resumes the tool’s session, and starts afresh with the history when that i
 it('sends a command of the tool bare, and prose never as one', async () => {
   const sessionId = await build('/Users/ada/notes.md is wrong', root)
   const first = await nth(1)
-  expect(first.turn.message).toMatchObject({ text: '/Users/ada/notes.md is wrong' })
+  expect(first.turn.message.text).toMatch(/\n\/Users\/ada\/notes\.md is wrong$/)
   expect(first.turn.message.isCommand).toBeUndefined()
   first.end()
   await vi.waitFor(async () => {

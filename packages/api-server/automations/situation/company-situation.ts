@@ -38,7 +38,6 @@ export const companySituation: GivenSource = (store, { workspace_id, subject_id 
     workspace_id,
   )
   const sections = [
-    `It is ${clock(store.now().toISOString())} (${timezone}).`,
     list(
       'Waiting for the founder, who finds it all under Decisions',
       waitingDecisions(store, workspace_id, clock),
