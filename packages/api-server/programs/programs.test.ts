@@ -248,7 +248,17 @@ it('posts what the agent wrote for the film, and orders no cut without it', asyn
   await judge('final')
   await agent.ends(runId)
   await proposeCuts(at.services)
-  expect((await posts())[0]!.intent.text).toBe('Your draught is known before you moor.')
+  const [post] = await posts()
+  expect(post!.intent.text).toBe('Your draught is known before you moor.')
+
+  // Turned down for its words, the film waits again with better ones, once.
+  const { id: actionId } = post!.action!
+  await founder.decideAction({ actionId, decision: 'reject', reason: 'Say it shorter.' })
+  await order({ postText: 'Know your draught.' })
+  await agent.ends(runId)
+  for (let looks = 0; looks < 2; looks++) await proposeCuts(at.services)
+  const waiting = (await posts()).filter(({ status }) => status === 'awaiting_approval')
+  expect(waiting.map(({ intent }) => intent.text)).toEqual(['Know your draught.'])
 })
 
 it('tells the networks that a cut is generated where an earlier generated film is in it', async () => {

@@ -24,7 +24,11 @@ export async function proposeCuts(services: Services) {
   const open = store.all<Slot>(
     `SELECT s.* FROM program_slots s JOIN creative_runs r ON r.id = s.run_id
        LEFT JOIN creative_renders c ON c.id = r.selected_render_id AND c.review_id IS NOT NULL
-     WHERE (s.post_id IS NULL AND s.refusal IS NULL) OR c.media_id <> s.film_id`,
+       LEFT JOIN social_posts p ON p.id = s.post_id LEFT JOIN actions a ON a.id = p.action_id
+     WHERE (s.post_id IS NULL AND s.refusal IS NULL) OR c.media_id <> s.film_id
+       -- Turned down for its words, which its agent wrote anew.
+       OR (a.status = 'Rejected' AND a.payload ->> '$.reason' IS NOT NULL
+           AND r.post_text <> a.payload ->> '$.intent.text')`,
   )
   for (const slot of open) {
     const run = runRecord(store, findRun(store, slot.workspace_id, slot.run_id))
