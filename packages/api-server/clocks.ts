@@ -1,6 +1,6 @@
 import { keepAdsInLine } from './ads/follow-ads.ts'
 import { keepTime } from './automations/begin-due-runs.ts'
-import { keepCasesCurrent } from './cases/keep-cases-current.ts'
+import { importNews, keepCasesCurrent } from './cases/keep-cases-current.ts'
 import type { Services } from './context.ts'
 import { keepGenerating } from './creative/follow-generations.ts'
 import { keepDispatching } from './decisions/execution.ts'
@@ -10,13 +10,16 @@ import { keepConnectionsChecked } from './integrations/keep-checked.ts'
 import { keepObserving } from './observations/begin-check.ts'
 import { keepReleasing } from './productions/release-takes.ts'
 import { keepProducing } from './programs/keep-producing.ts'
-import { keepRepliesRead } from './sales/sync-replies.ts'
+import { keepRepliesRead, readAllReplies } from './sales/sync-replies.ts'
 import { keepPostsCurrent } from './social/follow-posts.ts'
 
 /** Begins all that the server does by itself, each now and then again and again; answers how to end it. */
 export function startClocks(services: Services, mailBriefs?: () => Promise<void>): () => void {
+  let isStopped = false
+  const readNews = () =>
+    Promise.all([importNews(services, () => isStopped), readAllReplies(services, () => isStopped)])
   const clocks = [
-    keepTime(services.store, mailBriefs),
+    keepTime(services.store, readNews, mailBriefs),
     keepCasesCurrent(services),
     keepThreadsFollowed(services),
     keepRepliesRead(services),
@@ -31,6 +34,7 @@ export function startClocks(services: Services, mailBriefs?: () => Promise<void>
     keepMeasured(services),
   ]
   return () => {
+    isStopped = true
     for (const stop of clocks) stop()
   }
 }

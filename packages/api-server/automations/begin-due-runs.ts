@@ -10,15 +10,17 @@ import { IS_RESTED } from './rest.ts'
 import { bringForward, passOver, setNextRun } from './schedule.ts'
 import { isAtWork, startRun } from './start-run.ts'
 
-export function beginDueRuns(store: Store) {
-  goOnAfterDecisions(store)
-  const now = store.now().toISOString()
-  const scheduled = store.all<AutomationRow>(
+const scheduled = (store: Store, now: string) =>
+  store.all<AutomationRow>(
     `SELECT a.* FROM automations a WHERE a.enabled = 1 AND a.next_run_at IS NOT NULL AND ${IS_RESTED} AND ${IS_AUTOMATION}
      ORDER BY a.next_run_at`,
     now,
   )
-  for (const automation of scheduled)
+
+export function beginDueRuns(store: Store) {
+  goOnAfterDecisions(store)
+  const now = store.now().toISOString()
+  for (const automation of scheduled(store, now))
     attempt(() => {
       if (automation.next_run_at! > now) return bringForward(store, automation)
       if (isUnused(store, automation.workspace_id)) return passOver(store, automation)
@@ -62,8 +64,25 @@ function attempt(begin: () => void) {
   }
 }
 
-export const keepTime = (store: Store, mailBriefs?: () => Promise<void>) =>
-  lookOften({ everySeconds: 15, name: 'automations' }, () => {
+/** A network that is slow or away holds nothing up for longer. */
+const NEWS_MS = 20_000
+
+/** What came while the computer slept is read first: the morning's brief would say that nobody wrote. */
+async function readFirst(store: Store, readNews: () => Promise<unknown>) {
+  const now = store.now().toISOString()
+  if (!scheduled(store, now).some(({ id, next_run_at }) => next_run_at! <= now && !isAtWork(store, id)))
+    return
+  let timer: NodeJS.Timeout | undefined
+  const enough = new Promise(resolve => {
+    timer = setTimeout(resolve, NEWS_MS).unref()
+  })
+  await Promise.race([readNews(), enough]).finally(() => clearTimeout(timer))
+}
+
+export const keepTime = (store: Store, readNews: () => Promise<unknown>, mailBriefs?: () => Promise<void>) =>
+  lookOften({ everySeconds: 15, name: 'automations' }, async isStopped => {
+    await readFirst(store, readNews)
+    if (isStopped()) return
     beginDueRuns(store)
     void mailBriefs?.()
   })

@@ -28,14 +28,16 @@ export const syncSalesReplies = inWorkspace
 
 /** Leads answer whether or not the founder looks, and agents that work by the clock write to those who did not. */
 export const keepRepliesRead = (services: Services) =>
-  lookOften({ everySeconds: 600, name: 'sales' }, async isStopped => {
-    for (const id of workspacesWith(services.store, 'gmail', 'zernio'))
-      if (!isStopped() && writtenTo(services.store, id).length)
-        await readReplies(services, id).catch((cause: unknown) => {
-          // The founder reads beside the leads why it failed.
-          if (!(cause instanceof Refusal) && !isStopped()) console.error('[sales]', cause)
-        })
-  })
+  lookOften({ everySeconds: 600, name: 'sales' }, isStopped => readAllReplies(services, isStopped))
+
+export async function readAllReplies(services: Services, isStopped = () => false) {
+  for (const id of workspacesWith(services.store, 'gmail', 'zernio'))
+    if (!isStopped() && writtenTo(services.store, id).length)
+      await readReplies(services, id).catch((cause: unknown) => {
+        // The founder reads beside the leads why it failed.
+        if (!(cause instanceof Refusal) && !isStopped()) console.error('[sales]', cause)
+      })
+}
 
 async function readReplies(services: Services, workspaceId: string, recordId?: string) {
   const { store } = services
