@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { agentTool } from '../host-tools/agent-tool.ts'
 import { outward } from '../host-tools/outward-words.ts'
+import { offerInThread } from '../inbox/thread-case.ts'
 import { Refusal } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
 import { findCase } from './case.ts'
@@ -8,7 +9,7 @@ import { addCaseEvent } from './case-events.ts'
 import { caseRead } from './case-situation.ts'
 import { handOff } from './hand-off.ts'
 import { caseOf } from './investigation.ts'
-import { statusesOf } from './known-sources.ts'
+import { INBOX, statusesOf } from './known-sources.ts'
 import type { CaseFinding, TriageDigest } from './records.ts'
 
 const words = (longest: number) => z.string().trim().min(1).max(longest)
@@ -134,8 +135,10 @@ export const reportCase = agentTool({
     say({ kind: 'assessment', body: given.summary, metadata: { nextStep: given.nextStep } })
     if (given.waitFor)
       say({ kind: 'decision', body: given.waitFor.note, metadata: { kind: 'wait', on: given.waitFor.on } })
-    if (given.reply && isVerified)
+    if (given.reply && isVerified) {
       say({ kind: 'suggestion', body: given.reply, metadata: { runId: run.id, answers: upTo ?? null } })
+      if (row.source === INBOX) offerInThread(store, touch, row, given.reply)
+    }
     const { productWorkItem, productHandoffError, bugBuild } = group
     const replyOffered = Boolean(given.reply) && isVerified
     return { saved: true, replyOffered, productWorkItem, productHandoffError, bugBuild }

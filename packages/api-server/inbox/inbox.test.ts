@@ -445,24 +445,36 @@ it('spares the support agent a look at what was answered, but none that the foun
   expect(await investigation()).toEqual({ status: 'queued' })
 })
 
-it('keeps what the support agent offers while the network comes to show an answer from before', async () => {
-  const { threadId, read, reply } = await open('conversation')
-  await at.founder.makeInboxCase({ ...own, input: { threadId } })
-  const caseId = (await read()).thread.caseId!
-  await reply('Let me look.')
-  const record = () => at.founder.getCase({ caseId })
+async function supportOffers(caseId: string, reply: string) {
   await at.founder.investigateCase({ ...own, caseId })
-  const executionId = (await record()).investigation!.href!.split('/').at(-1)!
+  const executionId = (await at.founder.getCase({ caseId })).investigation!.href!.split('/').at(-1)!
   await at.founder.claimRunnerWork({ executionId, deviceId: 'sample' })
   const found = { summary: 'Two are free.', nextStep: 'Answer.', disposition: 'needs_reply' }
-  const input = { ...found, verification: { status: 'verified' }, reply: 'Yes, two.' }
-  await at.founder.callRunnerTool({ executionId, callId: threadId, name: 'report_case', input })
-  await list()
-  expect(await record()).toMatchObject({
-    messages: [{}, { content: 'Let me look.' }],
-    suggestions: [{ content: 'Yes, two.' }],
-  })
-})
+  const input = { ...found, verification: { status: 'verified' }, reply }
+  await at.founder.callRunnerTool({ executionId, callId: caseId, name: 'report_case', input })
+}
+
+it.each([
+  ['conversation', null],
+  ['comments', 'c1'],
+] as const)(
+  'keeps what support offers in a %s while the network comes to show an answer from before',
+  async (kind, target) => {
+    const { threadId, read, reply } = await open(kind)
+    await at.founder.makeInboxCase({ ...own, input: { threadId } })
+    const caseId = (await read()).thread.caseId!
+    await reply('Let me look.')
+    const record = () => at.founder.getCase({ caseId })
+    await supportOffers(caseId, 'Yes, two.')
+    await list()
+    expect(await record()).toMatchObject({
+      messages: [{}, { content: 'Let me look.' }],
+      suggestions: [{ content: 'Yes, two.' }],
+    })
+    // It can be sent from the thread alone.
+    expect((await read()).thread.draft).toEqual({ text: 'Yes, two.', target })
+  },
+)
 
 it('makes one lead and one case of a thread, and hides a comment', async () => {
   const { threadId, read } = await open('comments')

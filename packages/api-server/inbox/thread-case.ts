@@ -1,11 +1,21 @@
 // A case that was made of a thread. It is answered where it was written, and the thread goes on feeding it.
-import { findCase, isSaidIn } from '../cases/case.ts'
+import { type CaseRow, findCase, isSaidIn } from '../cases/case.ts'
 import { INBOX } from '../cases/known-sources.ts'
 import { keepConversation } from '../cases/receive-case.ts'
 import { letGoOfWords } from '../cases/wake-support.ts'
 import type { Store, Touch } from '../store/store.ts'
-import { answersSince, isPublished, likeSent, withAnswers } from './answers.ts'
-import { everyComment, listedOf, nameOf, type ThreadRow, type Words, wordsOf } from './thread.ts'
+import { answersSince, isPublished, likeSent, openReply, stands, withAnswers } from './answers.ts'
+import {
+  draftOf,
+  everyComment,
+  lastThere,
+  listedOf,
+  nameOf,
+  putDraft,
+  type ThreadRow,
+  type Words,
+  wordsOf,
+} from './thread.ts'
 
 interface Said {
   id: string
@@ -66,4 +76,21 @@ export function feedCase(store: Store, touch: Touch, row: ThreadRow) {
     { wakes: true },
   )
   if (isAnswered) letGoOfWords(store, known)
+}
+
+/** What support would answer stands in the thread, which alone can send it, unless the founder answers there already. */
+export function offerInThread(store: Store, touch: Touch, { id, customer_ref }: CaseRow, text: string) {
+  const row = store.get<ThreadRow>('SELECT * FROM inbox_threads WHERE case_id = ?', id)
+  const answers = (row && answersSince(store, row.workspace_id).get(row.id)) ?? []
+  if (!row || openReply(answers) || draftOf(row)?.by === 'founder') return
+  const words = wordsOf(row)
+  if (words.kind === 'mention') return
+  const comments = words.kind === 'comments' ? everyComment(words.comments) : []
+  const theirs = comments.filter(({ own, hidden }) => !own && !hidden)
+  const asked = theirs.findLast(one => nameOf(one) === customer_ref) ?? theirs.at(-1)
+  const target = asked?.id ?? null
+  // An answer from before, which the network has yet to show, doesn't overtake this one.
+  const isShown = answers.every(one => !isPublished(one) || stands(one, answers, words))
+  const last = isShown ? lastThere(words, target) : undefined
+  putDraft(store, touch, row, { text, target, by: 'agent', answers: last })
 }
