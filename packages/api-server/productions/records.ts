@@ -74,6 +74,11 @@ export interface CreativeRun {
   unconfirmed: { executionId: string; title: string; error: string | null }[]
 }
 
+export interface OpenCreativeRun extends CreativeRun {
+  /** A model made the final cut or a scene of it, which some networks want to be told. */
+  isGenerated: boolean
+}
+
 export type CreativeRunSummary = Pick<
   CreativeRun,
   'id' | 'state' | 'selectedRenderId' | 'programId' | 'missionId'

@@ -2,6 +2,7 @@ import { creativeBrief } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { findConversationIn } from '../conversations/conversation.ts'
 import { createConversation } from '../conversations/open-conversation.ts'
+import { isGeneratedFilm } from '../creative/generated-film.ts'
 import { withdrawQueued } from '../decisions/execution.ts'
 import { requireMedia } from '../media/attached.ts'
 import { notFound, Refusal } from '../refusal.ts'
@@ -13,7 +14,7 @@ import { inWorkspace } from '../trpc.ts'
 import { endTurn } from '../turns/end-turn.ts'
 import { openRun, speak } from '../turns/speak.ts'
 import { candidatesOf } from './candidates.ts'
-import type { CreativeRun, CreativeRunSummary } from './records.ts'
+import type { CreativeRunSummary, OpenCreativeRun } from './records.ts'
 import { rendersOf } from './renders.ts'
 import { type CreativeRunRow, changeRun, findRun, runById } from './run.ts'
 import { runRecord, runSummary } from './run-record.ts'
@@ -29,9 +30,12 @@ export const listCreativeRuns = inWorkspace.query(({ ctx: { store, workspace } }
 
 const oneRun = inWorkspace.input(z.object({ runId: idOf('creative_runs') }))
 
-export const getCreativeRun = oneRun.query(({ ctx: { store, workspace }, input }): CreativeRun | null => {
+export const getCreativeRun = oneRun.query(({ ctx: { store, workspace }, input }): OpenCreativeRun | null => {
   const row = runById(store, input.runId)
-  return row?.workspace_id === workspace.id ? runRecord(store, row) : null
+  if (row?.workspace_id !== workspace.id) return null
+  const run = runRecord(store, row)
+  const film = run.renders.find(({ id }) => id === run.selectedRenderId)?.mediaId
+  return { ...run, isGenerated: !!film && isGeneratedFilm(store, workspace.id, film) }
 })
 
 /** The run waits until it is resumed, so that a lost answer starts nothing. */

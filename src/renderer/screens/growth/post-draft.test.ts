@@ -107,6 +107,7 @@ test('sends the film of a program to where the program publishes, as far as that
     selectedRenderId: 'cut',
     brief: { message: 'Ahoy' },
     missionId: null,
+    isGenerated: true,
   } as unknown as Parameters<typeof draftFromRun>[0]
   const draft = draftFromRun(
     run,
@@ -114,6 +115,6 @@ test('sends the film of a program to where the program publishes, as far as that
     [account('x'), account('instagram')],
   )
   expect(draft?.destinations).toEqual({
-    instagram: { caption: null, settings: { isAiGenerated: false, shareToFeed: true } },
+    instagram: { caption: null, settings: { isAiGenerated: true, shareToFeed: true } },
   })
 })

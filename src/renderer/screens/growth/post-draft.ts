@@ -1,5 +1,5 @@
 // A post while it is written: the checks before it is proposed, and the times at which it can go out.
-import type { CreativeRun, SocialPost } from '@quorvane/api-server'
+import type { OpenCreativeRun, SocialPost } from '@quorvane/api-server'
 import type { SocialAccount } from '@quorvane/operating-contracts'
 import {
   addDays,
@@ -20,6 +20,8 @@ export interface PostDraft {
   destinations: Record<string, { caption: string | null; settings: PostSettings }>
   /** The final cut that it was made from; then nothing else can be picked. */
   renderId: string | null
+  /** What a model made is said to be so wherever a network asks. */
+  isGenerated?: boolean
   missionId: string | null
   time: { kind: 'on_approval' } | { kind: 'at'; day: string; time: string }
 }
@@ -41,7 +43,11 @@ export function draftFromRun(
     brief,
     postText,
     missionId,
-  }: Pick<CreativeRun, 'renders' | 'selectedRenderId' | 'brief' | 'postText' | 'missionId'>,
+    isGenerated,
+  }: Pick<
+    OpenCreativeRun,
+    'renders' | 'selectedRenderId' | 'brief' | 'postText' | 'missionId' | 'isGenerated'
+  >,
   program: readonly { accountId: string }[] = [],
   accounts: readonly SocialAccount[] = [],
 ): PostDraft | null {
@@ -52,6 +58,7 @@ export function draftFromRun(
     text: postText ?? brief.message,
     media: [{ mediaId: cut.mediaId, kind: 'video' }],
     renderId: cut.id,
+    isGenerated,
     missionId,
   }
   return accounts
@@ -73,8 +80,8 @@ export function draftFromPost({ intent, missionId }: Pick<SocialPost, 'intent' |
 }
 
 /** What was written stays, with the film as it was corrected since. */
-export const withLatestCut = (draft: PostDraft, { renderId, media }: PostDraft): PostDraft =>
-  draft.renderId && renderId ? { ...draft, renderId, media } : draft
+export const withLatestCut = (draft: PostDraft, { renderId, media, isGenerated }: PostDraft): PostDraft =>
+  draft.renderId && renderId ? { ...draft, renderId, media, isGenerated } : draft
 
 /** In the accounts' own order, whatever the order in which they were chosen. */
 const chosen = ({ destinations }: PostDraft, accounts: readonly SocialAccount[]) =>
@@ -88,7 +95,9 @@ export const draftIssues = (draft: PostDraft, accounts: readonly SocialAccount[]
 
 export function withAccount(draft: PostDraft, account: SocialAccount, isChosen: boolean): PostDraft {
   const { [account.id]: _, ...others } = draft.destinations
-  const own = { caption: null, settings: defaultPostSettings(account) }
+  const usual = defaultPostSettings(account)
+  const settings = draft.isGenerated && 'isAiGenerated' in usual ? { ...usual, isAiGenerated: true } : usual
+  const own = { caption: null, settings }
   return { ...draft, destinations: isChosen ? { ...others, [account.id]: own } : others }
 }
 

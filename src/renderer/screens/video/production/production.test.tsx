@@ -87,7 +87,7 @@ const open = (changes: Partial<CreativeRun>, answers: object = {}) =>
   renderScreen(
     <VideoStudio />,
     {
-      getCreativeRun: { ...run, ...changes },
+      getCreativeRun: { ...run, isGenerated: false, ...changes },
       getCreativePolicy: policy,
       listCreativeLibrary: library,
       ...answers,
