@@ -348,7 +348,9 @@ describe('the schedule', () => {
     const second = await dueAt(id, '2026-03-12T09:00:01.000Z')
     await claim(second!.id)
     await expect(use(second!.id, 'report_check', found([daily, weekly]))).rejects.toThrow(/not found/)
-    await use(second!.id, 'report_check', found([daily]))
+    // The interval that holds already needs no reason.
+    const same = { measureId: daily.id, state: 'mixed', explanation: '', nextCheckInDays: 1 }
+    await use(second!.id, 'report_check', found([], { findings: [same] }))
   })
 
   const atLeast = (value: number) =>

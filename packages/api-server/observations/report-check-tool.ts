@@ -91,7 +91,12 @@ function recordOf(
       'BAD_REQUEST',
       `Say what you found for ${missing.map(one => one.label).join(', ')} too.`,
     )
-  const unexplained = findings.find(one => one.nextCheckInDays && !one.cadenceReason)
+  const cadenceOf = (measureId: string) =>
+    measures.find(({ id }) => id === measureId)!.cadence ?? config.observation.cadence
+  const unexplained = findings.find(
+    ({ measureId, nextCheckInDays: days, cadenceReason }) =>
+      days && !cadenceReason && days !== cadenceOf(measureId).everyDays,
+  )
   if (unexplained)
     throw new Refusal('BAD_REQUEST', 'Another nextCheckInDays needs its cadenceReason, or leave it out.')
   const failed = readings.filter(reading => reading.sourceError !== undefined)
@@ -110,8 +115,8 @@ function recordOf(
       .map(measure => ({ measureId: measure.id, status: criterionStatus(measure, readingOf(measure.id)) })),
     sourceErrors: failed.map(({ measureId, sourceError }) => ({ measureId, message: sourceError! })),
     appliedCadences: findings.flatMap(({ measureId, nextCheckInDays, cadenceReason }) => {
-      const cadence = measures.find(one => one.id === measureId)!.cadence ?? config.observation.cadence
-      return nextCheckInDays && cadenceReason && cadence.mode === 'adaptive' && check.kind !== 'exploratory'
+      const isAdaptive = cadenceOf(measureId).mode === 'adaptive' && check.kind !== 'exploratory'
+      return nextCheckInDays && cadenceReason && isAdaptive
         ? [{ measureId, everyDays: nextCheckInDays, reason: cadenceReason }]
         : []
     }),

@@ -30,8 +30,10 @@ export const lookAtVideoTool = agentTool({
   async run({ services: { store, runners }, accountId, conversation }, { mediaId, atSeconds }) {
     const run = runById(store, conversation.id)
     if (!run) throw notFound('creative run')
-    if (!mediaOfKinds(store, run.workspace_id, ['video']).some(({ id }) => id === mediaId))
-      throw notFound('film')
+    const media = mediaOfKinds(store, run.workspace_id, ['image', 'video']).find(({ id }) => id === mediaId)
+    if (!media) throw notFound('film')
+    if (media.mimeType.startsWith('image/'))
+      throw new Refusal('BAD_REQUEST', 'This is a picture. Only takes and cuts can be looked at here.')
     const answer = await runners.ask(
       accountId,
       executionId => ({ kind: 'stills', executionId, mediaId, atSeconds }),
