@@ -2,7 +2,7 @@
 // deleted. Tests say what arrives, and how the way to it fails.
 import type { AddressInfo, Socket } from 'node:net'
 import { buffer } from 'node:stream/consumers'
-import PostalMime from 'postal-mime'
+import PostalMime, { decodeWords } from 'postal-mime'
 import { SMTPServer } from 'smtp-server'
 import { startImap } from './imap.ts'
 import { type Kept, partOf } from './stored-letter.ts'
@@ -25,7 +25,11 @@ export interface Written {
   isDraft?: boolean
 }
 
-const bare = (subject = '') => subject.replace(/^((re|fwd?)\s*:\s*)+/i, '').toLowerCase()
+/** As its reader sees it, however its letters stand in the head. */
+const bare = (subject = '') =>
+  decodeWords(Buffer.from(subject, 'latin1').toString())
+    .replace(/^((re|fwd?)\s*:\s*)+/i, '')
+    .toLowerCase()
 const asBytes = (text: string | Buffer) => Buffer.from(text).toString('latin1')
 
 export async function startMailbox({

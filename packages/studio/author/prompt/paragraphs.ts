@@ -12,9 +12,9 @@ export const QUESTION_GUIDANCE =
 export const READ_EVERYTHING =
   'First read `.quorvane/context/TOKENS.md`, a supplied `DESIGN.md` and `REFERENCE_INDEX.md` wherever present, then the relevant existing source and the copied image references. Before you write a kind of screen that the workspace does not have yet, read `.quorvane/context/templates/README.md` where it is present: it leads to starting points, compositions and the facts of this studio.'
 export const READ_WHAT_IS_NEEDED =
-  'The workspace is as you left it: read only the files that this instruction needs.'
+  'The workspace is as you left it, and what stands as changed under "Since your last turn" is your own work: read only the files that this instruction needs.'
 export const READ_FOREIGN_CHANGES =
-  'The founder or another tool changed files since your last turn. They are listed under "Since your last turn": read them before you edit, and keep those changes.'
+  'The founder or another tool changed files since your last turn. They are listed under "Since your last turn" as changed on disk: read them before you edit, and keep those changes.'
 export const REFERENCE_WINS =
   'The current product reference is authoritative. Never put a Quorvane host brand in its place.'
 

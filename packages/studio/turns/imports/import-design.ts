@@ -21,9 +21,9 @@ export async function importDesign(
   readTheme: (imported: ImportedTheme) => void,
 ): Promise<ImportResult> {
   if (!host.dialogs) throw new Error('File dialogs run on the Mac.')
-  const sourceDir = await host.dialogs.importDirectory()
-  if (sourceDir === null) return { ok: false, cancelled: true }
   try {
+    const sourceDir = await host.dialogs.importDirectory()
+    if (sourceDir === null) return { ok: false, cancelled: true }
     if (isNativeSourceProject(sourceDir)) {
       const adopted = await adoptNativeSourceProject({
         store,

@@ -24,7 +24,11 @@ function openImport(files: Record<string, string>, options: Parameters<typeof op
   const folder = temporaryFolder()
   writeFiles(folder, files)
   const choice = { folder: folder as string | null }
-  const dialogs = { savePath: async () => null, importDirectory: async () => choice.folder }
+  const importDirectory = async () => {
+    if (choice.folder === 'no dialog') throw new Error('Install zenity or kdialog to choose files.')
+    return choice.folder
+  }
+  const dialogs = { savePath: async () => null, importDirectory }
   const opened = openStudio({ dialogs, ...options })
   const events: StudioStreamEvent[] = []
   const importDesign = () => opened.studio.importDesign(event => void events.push(event))
@@ -55,6 +59,8 @@ test('a chosen export becomes a project, whose theme is read in the background',
 
   choice.folder = null
   expect(await importDesign()).toEqual({ ok: false, cancelled: true })
+  choice.folder = 'no dialog'
+  expect(await importDesign()).toMatchObject({ error: 'Install zenity or kdialog to choose files.' })
   choice.folder = temporaryFolder()
   expect(await importDesign()).toEqual({
     ok: false,
