@@ -27,6 +27,12 @@ export const saveGoal = agentTool({
     const row = goalId ? findWorkRow(store, workspaceId, goalId) : undefined
     const earlier = row && documentOf(row)
     if (goalId && !(earlier?.goal && earlier.missionId === conversation.id)) throw notFound('goal')
+    // Nobody would see what is said of it.
+    if (earlier?.archived)
+      throw new Refusal(
+        'CONFLICT',
+        'The founder put this goal away. Should they want it again, frame a new one.',
+      )
     if (!earlier && !fields.title) throw new Refusal('BAD_REQUEST', 'Name the new goal.')
     const goal = {
       ...(earlier?.goal ?? { state: 'planned' as const, nextStep: '', proposedBy: 'agent', kept: false }),

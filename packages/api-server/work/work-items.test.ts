@@ -139,6 +139,8 @@ it('lets an agent frame a goal and move it along, but not call it done without a
   })
   const { id } = await create({ title: 'A task' })
   expect(await refused(told({ goalId: id, state: 'done' }))).toBe('This goal was not found.')
+  await founder.decideConversationGoal({ workspaceSlug, id: goalId, decision: 'drop' })
+  expect(await refused(told({ goalId, nextStep: 'Ask them again' }))).toMatch(/founder put this goal away/)
 })
 
 it('counts no goal as a task of its initiative', async () => {
