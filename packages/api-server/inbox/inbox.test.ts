@@ -278,6 +278,24 @@ it.each([
   await expect(use('draft_inbox_reply')).rejects.toThrow('only within a day')
 })
 
+it('tells an agent who waits now, whoever looked last', async () => {
+  const { sessionId } = await at.founder.startMission({ ...own, objective: 'Answer' })
+  const waiting = async () => {
+    const [told] = await at.agent.reports(sessionId, calls('read_social_inbox', { onlyWaiting: true }))
+    return (told as { kind: InboxKind }[]).map(({ kind }) => kind)
+  }
+  expect(await waiting()).toEqual(['conversation', 'comments'])
+  const { reply } = await open('comments')
+  await reply('There is room.')
+  // Its network tells the answer later.
+  zernio.inbox.commentedPosts[0]!.comments.splice(1)
+  expect(await waiting()).toEqual(['conversation'])
+  zernio.faults.push({ on: 'GET /v1/inbox', does: 500 })
+  expect(await at.agent.reports(sessionId, calls('read_social_inbox', { onlyWaiting: true }))).toMatchObject([
+    { mayBeOutdated: expect.stringContaining('trouble'), threads: [{}] },
+  ])
+})
+
 it('answers from no account that the founder left out, and nothing that an older window shows', async () => {
   const { threadId, read } = await open('conversation')
   const { draftRevision } = (await read()).thread

@@ -1,7 +1,7 @@
 import { publishingOf } from '../social/publishing.ts'
 import { inWorkspace } from '../trpc.ts'
 import { type Answer, answersSince, LATE_MS, withAnswers } from './answers.ts'
-import { readInbox, sentenceOf } from './read-networks.ts'
+import { lookAtInbox } from './read-networks.ts'
 import type { InboxItem, InboxList } from './records.ts'
 import { isWaiting, lastWord, listedOf, type ThreadRow, threadsOf, wordsOf } from './thread.ts'
 
@@ -11,7 +11,7 @@ const MOST = 400
 export const listInbox = inWorkspace.query(async ({ ctx }): Promise<InboxList> => {
   const { store, workspace } = ctx
   const connected = publishingOf(store, workspace.id) !== null
-  const errors = connected ? await readInbox(ctx, workspace.id).catch(cause => [sentenceOf(cause)]) : []
+  const errors = await lookAtInbox(ctx, workspace.id)
   const now = store.now()
   const answers = answersSince(store, workspace.id, new Date(now.getTime() - LATE_MS).toISOString())
   // The founder may have chosen other accounts meanwhile.

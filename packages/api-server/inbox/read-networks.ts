@@ -11,7 +11,7 @@ import {
 } from '../integrations/zernio/inbox.ts'
 import type { Means } from '../means.ts'
 import { Refusal } from '../refusal.ts'
-import { type OpenPublishing, requirePublishing } from '../social/publishing.ts'
+import { type OpenPublishing, publishingOf, requirePublishing } from '../social/publishing.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { answersSince } from './answers.ts'
 import { withHeard } from './heard-late.ts'
@@ -157,6 +157,12 @@ export async function readInbox(services: Means, workspaceId: string): Promise<s
   })
   return [...errors]
 }
+
+/** For whoever is told the whole inbox: where no network can be asked, as it was last known. */
+export const lookAtInbox = async (services: Means, workspaceId: string): Promise<string[]> =>
+  publishingOf(services.store, workspaceId)
+    ? readInbox(services, workspaceId).catch(cause => [sentenceOf(cause)])
+    : []
 
 /** The time of a thread whose network tells none. */
 function firstSeen(store: Store, workspaceId: string, place: ThreadPlace): string {
