@@ -45,7 +45,12 @@ export const readInboxTool = agentTool({
   readOnly: true,
   input: z.object({
     threadId: idOf('inbox_threads').optional(),
-    onlyWaiting: z.boolean().default(false).describe('Those that wait for an answer.'),
+    onlyWaiting: z
+      .boolean()
+      .default(false)
+      .describe(
+        'Those whose last word isn’t the company’s. Under other posts, earlier comments may still have no answer.',
+      ),
     after: idOf('inbox_threads').optional().describe(GO_ON),
   }),
   async run(use, { threadId, onlyWaiting, after }) {
@@ -94,7 +99,7 @@ export const readInboxTool = agentTool({
 export const draftReplyTool = agentTool({
   name: 'draft_inbox_reply',
   description:
-    'Write a reply for a thread of the social inbox. The founder reads, changes and sends it; nothing is sent by you. You can also say what else should become of the thread.',
+    'Write a reply for a thread of the social inbox. The founder reads, changes and sends it; nothing is sent by you. A thread holds one draft: another one replaces it, also where it answers another comment. You can also say what else should become of the thread.',
   input: z.object({
     threadId: idOf('inbox_threads'),
     text: outward(z.string().trim().min(1).max(10_000)).describe('In plain text.'),
