@@ -108,7 +108,7 @@ export const proposePostTool = agentTool({
     if (input.insteadOf && !corrected.length)
       throw new Refusal(
         'CONFLICT',
-        'Only a post that you proposed in this conversation, and that still waits for the founder, can be corrected so.',
+        'Only a post that you proposed in this conversation, and that still waits for the founder, can be corrected so. One that is scheduled goes out all the same, unless the founder cancels it under Growth.',
       )
     try {
       const postId = proposePost(services, touch, place, draft)
