@@ -23,6 +23,8 @@ export async function startLoopbackServer(
   })
   // A tool may wait for the founder for as long as it takes.
   http.requestTimeout = 0
+  // Models think between two calls, and one that came while its line was being closed was lost.
+  http.keepAliveTimeout = 0
   await new Promise<void>((ready, fail) => {
     http.once('error', fail)
     http.listen(0, '127.0.0.1', ready)

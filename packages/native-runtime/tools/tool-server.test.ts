@@ -72,6 +72,14 @@ it.each([
   expect(await client.callTool({ name, arguments: { word: 'hi' } })).toEqual(answer)
 })
 
+it('keeps the line open for a caller that thinks for long', async () => {
+  const { headers } = await fetch(server.url, {
+    method: 'POST',
+    headers: { authorization: `Bearer ${server.token}` },
+  })
+  expect([headers.get('connection'), headers.get('keep-alive')]).toEqual(['keep-alive', null])
+})
+
 it('ends what a caller asked for when the caller is gone', async () => {
   const call = client.callTool({ name: 'patience' }).catch(() => {})
   await expect.poll(() => patience).toBe('asked')
