@@ -37,14 +37,19 @@ export const readPostsTool = agentTool({
       ...posts,
       posts: part.map(row => {
         const { status, intent, scheduledAt, approvedAt, destinations } = postRecord(store, row)
-        const accounts = destinations.map(({ accountId, platform, label, postUrl, error }) => ({
-          // The same name on several networks is the rule.
-          platform,
-          label,
-          postUrl,
-          error,
-          numbers: numbersOf(store, row.id, accountId),
-        }))
+        const accounts = destinations.map(({ accountId, platform, label, postUrl, error }) => {
+          const caption = intent.destinations.find(one => one.accountId === accountId)?.caption ?? intent.text
+          return {
+            // The same name on several networks is the rule.
+            platform,
+            label,
+            // Numbers are earned by the words that stood there.
+            ...(caption !== intent.text && { caption }),
+            postUrl,
+            error,
+            numbers: numbersOf(store, row.id, accountId),
+          }
+        })
         return { postId: row.id, status, text: intent.text, scheduledAt, approvedAt, accounts }
       }),
     }

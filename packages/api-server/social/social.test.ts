@@ -698,7 +698,7 @@ it('lets an agent propose a picture that it found in the library, and the founde
     calls('read_assets', { search: 'HARB', kind: 'image' }),
   )) as [{ assets: { mediaId: string }[] }]
   expect(assets).toMatchObject([{ mediaId, title: 'Harbour', bytes: 9 }])
-  const proposes = async (post: { text: string; insteadOf?: string }) => {
+  const proposes = async (post: { text: string; insteadOf?: string; accounts?: object[] }) => {
     const accounts = [{ accountId: 'ig' }]
     const whole = { accounts, mediaIds: [assets[0]!.mediaId], reason: 'Spring is here.', ...post }
     const [made] = await at.agent.reports(sessionId, calls('propose_social_post', whole))
@@ -712,4 +712,9 @@ it('lets an agent propose a picture that it found in the library, and the founde
   expect(zernio.posts.posts).toEqual([])
   await approve(postId)
   expect(zernio.posts.posts).toMatchObject([{ content: 'Ahoy' }])
+  await proposes({ text: 'Moor', accounts: [{ accountId: 'li', caption: 'Moor here' }, { accountId: 'ig' }] })
+  const [{ posts }] = (await at.agent.reports(sessionId, calls('read_social_posts', {}))) as [
+    { posts: { accounts: { caption?: string }[] }[] },
+  ]
+  expect(posts[0]!.accounts.map(({ caption }) => caption)).toEqual(['Moor here', undefined])
 })
