@@ -36,7 +36,10 @@ export const readPostsTool = agentTool({
         .map(({ id, label, platform }) => ({ accountId: id, label, platform })),
       ...posts,
       posts: part.map(row => {
-        const { status, intent, scheduledAt, approvedAt, destinations } = postRecord(store, row)
+        const { status, intent, scheduledAt, approvedAt, retryableUntil, destinations } = postRecord(
+          store,
+          row,
+        )
         const accounts = destinations.map(({ accountId, platform, label, postUrl, error }) => {
           const caption = intent.destinations.find(one => one.accountId === accountId)?.caption ?? intent.text
           return {
@@ -50,7 +53,16 @@ export const readPostsTool = agentTool({
             numbers: numbersOf(store, row.id, accountId),
           }
         })
-        return { postId: row.id, status, text: intent.text, scheduledAt, approvedAt, accounts }
+        return {
+          postId: row.id,
+          status,
+          text: intent.text,
+          scheduledAt,
+          approvedAt,
+          // Whoever proposes the same anew puts it before the founder twice.
+          ...(retryableUntil && { founderCanRetryUntil: retryableUntil }),
+          accounts,
+        }
       }),
     }
   },

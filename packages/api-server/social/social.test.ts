@@ -243,6 +243,10 @@ it('publishes again only where a network refused, and tells the founder of it', 
     unreadCount: 1,
     items: [{ kind: 'run_failed', route: `/growth/posts/${postId}` }, {}],
   })
+  const { sessionId } = await at.founder.startMission({ ...own, objective: 'Is it out?' })
+  expect(await at.agent.reports(sessionId, calls('read_social_posts', {}))).toMatchObject([
+    { posts: [{ postId, founderCanRetryUntil: expect.any(String) }] },
+  ])
   zernio.posts.refusals.clear()
   const stale = await change(postId)
   // Whether it was asked to is told by the post itself.
