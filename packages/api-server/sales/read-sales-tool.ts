@@ -3,6 +3,7 @@ import { todayOf } from '../account/clock.ts'
 import { agentTool } from '../host-tools/agent-tool.ts'
 import { GO_ON, partOf } from '../host-tools/list-parts.ts'
 import { idOf, madeId } from '../store/record-id.ts'
+import { dueIn } from './due-leads.ts'
 import type { SalesLeadSummary } from './records.ts'
 import { leadsOf } from './sales.ts'
 import { findSalesRow, pipelineOf, readableDocument } from './sales-record.ts'
@@ -33,8 +34,7 @@ export const readSales = agentTool({
     if (recordId) return readableDocument(findSalesRow(store, workspaceId, recordId))
     const { stages, goal } = pipelineOf(store, workspaceId).document
     const today = todayOf(store, workspaceId)
-    const isDue = ({ status, stageId, dueDate }: SalesLeadSummary) =>
-      status === 'active' && stageId !== stages.at(-1)!.id && dueDate !== null && dueDate <= today
+    const isDue = dueIn(store, workspaceId)
     const words = asked.search.toLowerCase()
     const fits = (lead: SalesLeadSummary) =>
       !lead.archived &&

@@ -1,3 +1,4 @@
+import { emptySalesLead } from '@quorvane/operating-contracts'
 import { expect, it } from 'vitest'
 import { type ConversationRow, conversationById } from '../../conversations/conversation.ts'
 import { initiativeSituation } from '../../initiatives/situation.ts'
@@ -34,12 +35,19 @@ it('tells who writes the brief what waits for the founder without a decision', a
   const { runId } = await founder.createCreativeRun({ workspaceSlug, brief: filmBrief, requestKey: 'film' })
   await founder.resumeCreativeRun({ workspaceSlug, runId, expectedRevision: 0 })
   await agent.ends(runId, 'Codex stopped.')
+  const at = services.store.now().toISOString()
+  const said = (kind: 'sent' | 'reply') => ({ id: kind, kind, text: 'Hello', at })
+  const lead = { ...emptySalesLead(at), title: 'Eva Berg', activities: [said('sent'), said('reply')] }
+  const { id: leadId } = await founder.saveSalesRecord({ workspaceSlug, document: lead })
+  await founder.saveSalesRecord({ workspaceSlug, document: { ...lead, title: 'Per Holm', activities: [] } })
   const told = companySituation(services.store, { workspace_id: workspace.id } as ConversationRow)!.text
   expect(told).toContain(`(/initiatives/${sessionId}): answer its agent`)
   expect(told).toContain('own task “Call the harbour master”')
   expect(told).toMatch(/\[Berths let\]\(\/observe\/\S+\): not started/)
   const { text } = initiativeSituation(services.store, conversationById(services.store, sessionId))!
   expect(text).toContain('Berths let (observation): not started')
+  expect(told).toContain(`[Eva Berg](/sales/${leadId}): answered`)
+  expect(told).toContain('1 to review')
   expect(told).toContain(`(/video/runs/${runId}): Codex stopped.`)
   await close()
 })

@@ -10,6 +10,7 @@ import { IS_OBSERVATION, observationOf } from '../../observations/observation.ts
 import { standingOf } from '../../observations/standing.ts'
 import type { CreativeRun } from '../../productions/records.ts'
 import { restingRuns } from '../../productions/run-record.ts'
+import { waitingLeads } from '../../sales/due-leads.ts'
 import type { Store } from '../../store/store.ts'
 import { localTime, shortened } from '../../text.ts'
 import { troublesIn } from '../../troubles/list-troubles.ts'
@@ -51,6 +52,7 @@ export const companySituation: GivenSource = (store, { workspace_id, subject_id 
       'Films that go on only with the founder, who finds them under Video',
       restingRuns(store, workspace_id, LISTED).map(restsFor),
     ),
+    list('Leads that wait for the founder, who finds them under Sales', waitingLeads(store, workspace_id)),
     list(
       'Initiatives and talks, the last changed first',
       board.map(

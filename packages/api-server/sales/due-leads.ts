@@ -1,0 +1,26 @@
+import { todayOf } from '../account/clock.ts'
+import type { Store } from '../store/store.ts'
+import type { SalesLeadSummary } from './records.ts'
+import { leadsOf } from './sales.ts'
+import { pipelineOf } from './sales-record.ts'
+
+/** Whether a lead waits for the founder today. */
+export function dueIn(store: Store, workspaceId: string) {
+  const won = pipelineOf(store, workspaceId).document.stages.at(-1)!.id
+  const today = todayOf(store, workspaceId)
+  return ({ archived, status, stageId, dueDate }: SalesLeadSummary) =>
+    !archived && status === 'active' && stageId !== won && dueDate !== null && dueDate <= today
+}
+
+/** Who answered stands there by name; of the others, how many they are. */
+export function waitingLeads(store: Store, workspaceId: string): string[] {
+  const due = leadsOf(store, workspaceId).filter(dueIn(store, workspaceId))
+  const answered = due.filter(lead => lead.unansweredReply)
+  const others = due.length - answered.length
+  return [
+    ...answered
+      .slice(0, 40)
+      .map(({ id, title, dueDate }) => `[${title}](/sales/${id}): answered, and waits since ${dueDate}`),
+    ...(others ? [`${others} to review or to write to; read_sales with onlyDue names them`] : []),
+  ]
+}
