@@ -239,6 +239,9 @@ it('puts each person on record once, and people of one name beside each other', 
     ['eva@other.example', 'Has two boats'],
     ['eva.berg@gmail.com', ''],
   ])
+  const olle = { company: 'Ek Boats', contactName: 'Olle Ek' }
+  await save({ ...olle, title: 'Ek Boats', email: 'olle.ek@ek.example' })
+  expect(await save({ ...olle, title: 'Olle Ek', email: 'olle@ek.example' })).toContain('if it is somebody')
 })
 
 it('lets the sales agent add to a lead, beside what the founder keeps', async () => {

@@ -7,7 +7,7 @@ import type { Store } from '../store/store.ts'
 import { rowsOf } from './sales.ts'
 import { documentOf } from './sales-record.ts'
 
-type Person = Partial<Pick<SalesLead, 'title' | 'email' | 'handles'>>
+type Person = Partial<Pick<SalesLead, 'title' | 'company' | 'contactName' | 'email' | 'handles'>>
 
 interface Known {
   /** The lead that is changed; none for a new one. */
@@ -17,12 +17,8 @@ interface Known {
 }
 
 /** Refuses to put somebody on record, or to give a lead what tells who somebody is, where another lead is that person. */
-export function requireOnce(
-  store: Store,
-  workspaceId: string,
-  { title, email, handles = [] }: Person,
-  { recordId, others }: Known,
-) {
+export function requireOnce(store: Store, workspaceId: string, person: Person, { recordId, others }: Known) {
+  const { email, handles = [] } = person
   const leads = rowsOf(store, workspaceId, 'lead').map(row => ({ id: row.id, ...documentOf<SalesLead>(row) }))
   const present = leads.find(({ id }) => id === recordId)
   const hasAddress = (lead?: Person) => Boolean(email && oneAddress(lead?.email ?? '') === oneAddress(email))
@@ -41,11 +37,18 @@ export function requireOnce(
         'CONFLICT',
         `${lead.title}, on record already as ${lead.id}, is ${shared}. Add to that lead.`,
       )
-    const isNamesake = lead.title.trim().toLowerCase() === title?.trim().toLowerCase()
-    if (isNamesake && !present && !others.includes(lead.id))
+    if (isNamesake(lead, person) && !present && !others.includes(lead.id))
       throw new Refusal(
         'CONFLICT',
         `${[lead.title, lead.company, lead.email].filter(Boolean).join(', ')} is on record already, as ${lead.id}. Add to that lead if it is the same; if it is somebody else, name its id in others.`,
       )
   }
 }
+
+const isSaid = (one = '', other = '') =>
+  one.trim() !== '' && one.trim().toLowerCase() === other.trim().toLowerCase()
+
+/** A lead may have its company's name, and the person's beside it. */
+const isNamesake = (lead: Person, other: Person) =>
+  isSaid(lead.title, other.title) ||
+  (isSaid(lead.company, other.company) && isSaid(lead.contactName, other.contactName))
