@@ -35,6 +35,9 @@ const evidence = z
   .max(20)
   .describe('Added to what is on record.')
 
+/** Whole, as the founder's form takes it: one without its scheme would keep them from saving the lead. */
+const link = z.union([z.literal(''), z.url().max(2000)])
+
 type Use = ToolUse & { touch: Touch }
 
 function save<Document extends SalesLead | SalesAudience>(
@@ -92,9 +95,9 @@ export const saveLeadTool = agentTool({
     role: text.max(200).optional(),
     email: z.union([z.literal(''), emailAddress]).optional(),
     handles: handles.optional(),
-    website: text.max(2000).optional(),
+    website: link.optional(),
     source: z
-      .object({ label: text.max(200), url: text.max(2000) })
+      .object({ label: text.max(200), url: link })
       .optional()
       .describe('Where it was found.'),
     fit: z.number().min(0).max(100).optional().describe('How well it fits the audience, in percent.'),
