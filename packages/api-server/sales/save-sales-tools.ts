@@ -102,7 +102,12 @@ export const saveLeadTool = agentTool({
       .describe('Where it was found.'),
     fit: z.number().min(0).max(100).optional().describe('How well it fits the audience, in percent.'),
     notes: text.optional().describe('Why it fits.'),
-    nextStep: text.max(1000).optional(),
+    nextStep: text
+      .max(1000)
+      .optional()
+      .describe(
+        'Stays until it is changed. Only the founder sets the day that reminds them of it, and the stage.',
+      ),
     evidence: evidence.optional(),
     draft: z
       .object({ subject: outward(text.max(300)), text: outward(text) })
