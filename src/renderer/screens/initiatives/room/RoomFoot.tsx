@@ -24,14 +24,13 @@ import styles from './room.module.css'
 /** What an initiative that the founder began alone says to its first agent. */
 const PLAN = 'Plan this initiative.'
 
-function placeholderOf({ surface, pendingPrompts, awaitingFounder, closed }: MissionDetail): string {
+function placeholderOf({ surface, pendingPrompts, awaitingFounder }: MissionDetail): string {
   const inDiscussion = isDiscussion(surface)
   if (pendingPrompts.length > 0)
     return inDiscussion
       ? 'Answer the prompt above to continue'
       : 'Open Needs attention to answer the pending prompt'
   if (inDiscussion) return 'Continue this discussion…'
-  if (closed) return 'Ask about this Initiative…'
   return awaitingFounder ? 'Reply to continue…' : 'Continue planning or steer this Initiative…'
 }
 
