@@ -51,3 +51,28 @@ it('tells who writes the brief what waits for the founder without a decision', a
   expect(told).toContain(`(/video/runs/${runId}): Codex stopped.`)
   await close()
 })
+
+it('tells who writes the brief of a plan that nobody goes on with', async () => {
+  const { services, founder, agent, workspace, workspaceSlug, close } = await founderAtWork()
+  const { sessionId } = await founder.startMission({ workspaceSlug, objective: 'Third harbour' })
+  const [plan] = (await agent.reports(
+    sessionId,
+    calls('save_document', { title: 'Plan', content: 'x' }),
+  )) as { artifactId: string }[]
+  await agent.reports(
+    sessionId,
+    calls('save_task', { fields: { title: 'Count the berths', executor: 'initiative' } }),
+    calls('propose_plan', { target: 'x', closeCondition: 'y', plan: plan!.artifactId }),
+  )
+  const told = () => companySituation(services.store, { workspace_id: workspace.id } as ConversationRow)!.text
+  const [waiting] = await founder.listDecisionQueue({ workspaceSlug })
+  if (waiting?.kind !== 'action') throw new Error('No plan waits.')
+  const { id: actionId, actionHash: expectedActionHash } = waiting
+  await founder.decideAction({ actionId, decision: 'approve', expectedActionHash })
+  await agent.ends(sessionId)
+  expect(told()).toContain('finds under Home: nothing')
+  // The turn that hears of the approval ends without a word of what comes next.
+  await agent.ends(sessionId)
+  expect(told()).toContain(`(/initiatives/${sessionId}): say how to go on`)
+  await close()
+})

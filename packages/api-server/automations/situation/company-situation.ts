@@ -1,4 +1,4 @@
-import { builtInOf } from '@quorvane/operating-contracts'
+import { builtInOf, standsStill } from '@quorvane/operating-contracts'
 import { timezoneOf } from '../../account/clock.ts'
 import { IS_OPEN } from '../../builds/build-status.ts'
 import { BUILDS } from '../../builds/own-record.ts'
@@ -140,14 +140,15 @@ function leftToFounder(row: MissionSummary): string[] {
   if (row.stage === 'Resolved' || row.stage === 'Abandoned') return []
   const asks = row.latestRun?.status === 'AwaitingInput' && !row.pendingPrompts
   const reviews = row.tasks?.waiting
-  return [
+  const named = [
     asks && 'answer its agent, which can’t go on before',
     ...row.buildsAwaitingReply.map(({ title }) => `answer its Build “${title}”`),
     reviews && `review what was built for ${reviews === 1 ? 'a task' : `${reviews} tasks`}`,
     ...row.ownTasks.map(({ title }) => `do their own task “${title}”`),
-  ]
-    .filter(Boolean)
-    .map(what => `[${nameOf(row)}](/initiatives/${row.id}): ${what}`)
+  ].filter(Boolean)
+  if (!named.length && !row.pendingDecisions && standsStill(row))
+    named.push('say how to go on: its plan isn’t done, and nothing is under way')
+  return named.map(what => `[${nameOf(row)}](/initiatives/${row.id}): ${what}`)
 }
 
 const stateOf = (row: MissionSummary) =>

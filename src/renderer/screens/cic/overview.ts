@@ -7,7 +7,7 @@ import type {
   QueueRow,
   Trouble,
 } from '@quorvane/api-server'
-import { payloadOf, readAction } from '@quorvane/operating-contracts'
+import { DESIGNING, payloadOf, readAction, standsStill } from '@quorvane/operating-contracts'
 import { reviewWords } from '@shared/studio/review-words.ts'
 import { type BoardMission, isClosed, isDiscussion, mapBoardMission } from '../../data/initiatives.model.ts'
 import { workspaceIntake } from '../../data/workspace-setup.model.ts'
@@ -150,26 +150,6 @@ const failedBuild = (build: BuildSessionSummary): AttentionItem => ({
   tone: 'crit',
 })
 
-/**
- * Its agent ended its turn, or was stopped, and nothing is under way that would set it going again, though its plan isn't
- * done.
- */
-const standsStill = ({
-  stage,
-  latestRun,
-  tasks,
-  runningBuilds,
-  pendingPrompts,
-  designJobs,
-}: MissionSummary) =>
-  stage === 'Executing' &&
-  (latestRun?.status === 'Completed' || latestRun?.status === 'Stopped') &&
-  !!tasks &&
-  tasks.done < tasks.total &&
-  !runningBuilds &&
-  !pendingPrompts &&
-  !DESIGNING.includes(designJobs[0]?.status ?? '')
-
 const left = ({ id, title, objective, tasks }: MissionSummary): AttentionItem => ({
   id: `left-${id}`,
   kind: 'reply',
@@ -179,8 +159,6 @@ const left = ({ id, title, objective, tasks }: MissionSummary): AttentionItem =>
   actionLabel: 'Go on',
   tone: 'amb',
 })
-
-const DESIGNING = ['queued', 'running', 'review']
 
 function attentionOf(row: MissionSummary, hasDecision: boolean): AttentionItem[] {
   const title = row.title || row.objective
