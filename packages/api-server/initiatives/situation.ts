@@ -1,3 +1,4 @@
+import { actionReference } from '@quorvane/operating-contracts'
 import { initiativeBuilds } from '../builds/initiative-builds.ts'
 import type { InitiativeBuild } from '../builds/records.ts'
 import { type ConversationRow, nameOf } from '../conversations/conversation.ts'
@@ -38,7 +39,7 @@ export const initiativeSituation: GivenSource = (store, conversation) => {
       'Waiting for the founder’s decision',
       ledgerOf(store, id)
         .filter(action => action.status === 'Pending')
-        .map(action => action.kind),
+        .map(({ id, kind, payload }) => `${actionReference(kind, payload)} (proposal ${id})`),
     ),
     list(
       'Prepared to go on by itself',

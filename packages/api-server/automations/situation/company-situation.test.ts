@@ -68,6 +68,8 @@ it('tells who writes the brief of a plan that nobody goes on with', async () => 
   const [waiting] = await founder.listDecisionQueue({ workspaceSlug })
   if (waiting?.kind !== 'action') throw new Error('No plan waits.')
   const { id: actionId, actionHash: expectedActionHash } = waiting
+  const { text } = initiativeSituation(services.store, conversationById(services.store, sessionId))!
+  expect(text).toContain(`- a plan (proposal ${actionId})`)
   await founder.decideAction({ actionId, decision: 'approve', expectedActionHash })
   await agent.ends(sessionId)
   expect(told()).toContain('finds under Home: nothing')
