@@ -1,6 +1,8 @@
 import { builtInOf } from '@quorvane/operating-contracts'
 import { afterAll, beforeAll, expect, it, onTestFinished } from 'vitest'
 import { beginDueRuns } from '../automations/begin-due-runs.ts'
+import { companySituation } from '../automations/situation/company-situation.ts'
+import type { ConversationRow } from '../conversations/conversation.ts'
 import { calls } from '../sample/sample-agent.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
 import { readPages } from '../testing/read-pages.ts'
@@ -193,6 +195,9 @@ it('names a case without a subject by its first sentence, wherever it is pointed
     { document: { evidence: [{ label: title }] } },
   ])
   expect((await founder.listAutomations({ workspaceSlug })).supportReviews).toMatchObject([{ title }])
+  // Whoever writes the brief knows of it, too.
+  const { text } = companySituation(store, { workspace_id: other.workspace.id } as ConversationRow)!
+  expect(text).toContain(`[${title}](/automations/runs/${executionId})`)
   const { sessionId } = await founder.startMission({ workspaceSlug, objective: 'Maps', caseId })
   const linked = async () => (await founder.getMission({ sessionId })).artifacts
   expect(await linked()).toEqual([{ id: caseId, title }])

@@ -2,6 +2,7 @@ import { builtInOf, standsStill } from '@quorvane/operating-contracts'
 import { timezoneOf } from '../../account/clock.ts'
 import { IS_OPEN } from '../../builds/build-status.ts'
 import { BUILDS } from '../../builds/own-record.ts'
+import { supportReviews } from '../../cases/support-reviews.ts'
 import { nameOf } from '../../conversations/conversation.ts'
 import { missionBoard } from '../../initiatives/board.ts'
 import type { MissionSummary } from '../../initiatives/records.ts'
@@ -43,7 +44,13 @@ export const companySituation: GivenSource = (store, { workspace_id, subject_id 
       'Waiting for the founder, who finds it all under Decisions',
       waitingDecisions(store, workspace_id, clock),
     ),
-    list('What else only the founder can do, and finds under Home', board.flatMap(leftToFounder)),
+    list('What else only the founder can do, and finds under Home', [
+      ...board.flatMap(leftToFounder),
+      ...supportReviews(store, workspace_id).map(
+        ({ runId, title, summary }) =>
+          `[${title}](/automations/runs/${runId}), a customer’s case: ${summary}`,
+      ),
+    ]),
     list(
       'What stands still until it is mended, which the founder finds under Home',
       troublesIn(store, workspace_id).map(({ title, detail, route }) => `[${title}](${route}): ${detail}`),
