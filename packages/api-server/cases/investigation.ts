@@ -46,6 +46,9 @@ export function touchCaseOf(
 /** Founders' own agents may run on cases as well, and have no part in how far these are. */
 export const IS_SUPPORT = `json_extract(a.config, '$.support') IS NOT NULL`
 
+export const isSupport = (store: Store, { subject_id }: Pick<ConversationRow, 'subject_id'>) =>
+  !!store.get(`SELECT 1 FROM automations a WHERE a.id = ? AND ${IS_SUPPORT}`, subject_id)
+
 /** The support agent works on a case for the customer's sake alone, so nothing but the founder's words sets it going. */
 export const isOfClosedCase = (store: Store, { id }: Pick<ConversationRow, 'id'>) =>
   !!store.get(

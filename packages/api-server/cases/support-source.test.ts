@@ -177,6 +177,8 @@ it('starts the founder’s own agent with what it listens to in a source, also o
   const asked = (await listed()).find(one => one.latestMessage?.content === 'Anybody there?')!
   expect(talk.caseId).toBe(asked.id)
   expect(asked.investigation?.href).not.toBe(`/automations/runs/${run!.id}`)
+  const { turn } = await at.founder.claimRunnerWork({ executionId: run!.id, deviceId: 'sample' })
+  expect(turn!.situation).toContain('takes the place of what the support agent found')
 })
 
 it('sends exactly the approved answer, and shows it in the conversation', async () => {
