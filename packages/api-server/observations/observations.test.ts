@@ -92,6 +92,29 @@ it('stands in the brief with what its latest check found', async () => {
 })
 
 describe('a check', () => {
+  it('knows since when there is something to see, and what another one asked that still waits', async () => {
+    const measures = [measureOf({ label: 'Calls' })]
+    const { id } = await save(measures, { startedAt: '2026-03-06T00:00:00.000Z' })
+    await at.founder.checkObservation({ ...own, id })
+    const executionId = (await read(id)).currentRun!.id
+    expect((await claim(executionId)).turn!.situation).toContain('2026-03-06')
+    const question = 'Who takes the calls?'
+    const asks = { kind: 'prompt', id: 'asked', asks: 'question', toolName: 'Ask' } as const
+    await at.founder.reportRunnerTurn({
+      executionId,
+      entries: [{ ...asks, input: { questions: [{ question }] } }],
+    })
+    time = new Date('2026-03-17T09:00:00Z')
+    beginDueChecks(at.services)
+    const begun = () =>
+      at.services.store.get<{ id: string }>(
+        `SELECT id FROM runs WHERE status = 'Queued' AND id <> ?`,
+        executionId,
+      )
+    await until(begun, 'the next check')
+    expect((await claim(begun()!.id)).turn!.situation).toContain(question)
+  })
+
   it('reads the measures first, is judged by an agent, and is kept as it was', async () => {
     const { metricId } = await record([
       ['2026-02-26', 30],

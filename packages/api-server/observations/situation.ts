@@ -5,6 +5,9 @@ import {
   type ObservationConfig,
 } from '@quorvane/operating-contracts'
 import { toldReading } from '../insights/told-readings.ts'
+import { promptNews } from '../notifications/prompt-news.ts'
+import type { JsonObject } from '../records.ts'
+import type { Store } from '../store/store.ts'
 import { shortened } from '../text.ts'
 import type { GivenSource } from '../turns/given/given-source.ts'
 import { promisesOf } from './contract-signals.ts'
@@ -20,10 +23,11 @@ export const observationSituation: GivenSource = (store, { id }) => {
   )
   if (!check) return null
   const config = JSON.parse(check.definition) as ObservationConfig
-  const { successCriteria, decideBy, measures, missionId } = config.observation
+  const { successCriteria, startedAt, decideBy, measures, missionId } = config.observation
   const promises = promisesOf(store, missionId)
   const readings = readingsOf(check)
   const earlier = latestChecks(store, check.automation_id, 5).filter(one => one.runId !== check.run_id)
+  const asked = openQuestions(store, id)
   const text = [
     `# This check\nNow: ${store.now().toISOString()} (${config.timezone})`,
     // What failed or stood then may be otherwise by now.
@@ -31,6 +35,9 @@ export const observationSituation: GivenSource = (store, { id }) => {
       `It was read on ${checkOf(check).checkedAt}, and nothing of it since then: the founder reads anew with “Check now”.`,
     check.kind === 'exploratory' && 'The founder asks about other dates than usual. Judge only those.',
     successCriteria && `Success: ${successCriteria}`,
+    // Founders choose it so that nothing before it is taken for an effect.
+    startedAt &&
+      `Start of the observation, or launch of what it watches: ${dayIn(new Date(startedAt), config.timezone)}.`,
     decideBy && `The founder wants to decide by ${decideBy}.`,
     ...readings.map(reading => {
       const { label, role, purpose, criterion, maturityNote, filters, signalId } = measures.find(
@@ -40,6 +47,8 @@ export const observationSituation: GivenSource = (store, { id }) => {
     }),
     earlier.length &&
       `# Earlier checks, the latest first\n${earlier.map(one => told(one, config.timezone)).join('\n')}`,
+    asked.length &&
+      `# What other checks asked the founder, and still waits\nDon’t ask it again: a later check is told the answer.\n${asked.join('\n')}`,
   ]
   return {
     text: text.filter(Boolean).join('\n\n'),
@@ -67,6 +76,23 @@ function shown({ definition, reading, period, sourceError }: ObservationReading)
     sourceError,
   }
 }
+
+/** Each check is a talk of its own, and would ask the same anew. */
+const openQuestions = (store: Store, conversationId: string) =>
+  store
+    .all<{ input: string }>(
+      `SELECT p.input FROM conversations this JOIN conversations c ON c.subject_id = this.subject_id AND c.id <> this.id
+         JOIN prompts p ON p.conversation_id = c.id AND p.kind = 'question' AND p.answered_at IS NULL
+       WHERE this.id = ? ORDER BY p.created_at`,
+      conversationId,
+    )
+    .map(({ input }) => {
+      const { body } = promptNews(
+        { asks: 'question', toolName: '', input: JSON.parse(input) as JsonObject },
+        '',
+      )
+      return `- ${body}`
+    })
 
 const told = ({ checkedAt, overall, headline, summary, attention }: ObservationCheck, timezone: string) =>
   `- ${dayIn(new Date(checkedAt), timezone)}, ${overall}: ${headline ?? shortened(summary, 200)}${attention.reason && ` (called the founder: ${attention.reason})`}`
