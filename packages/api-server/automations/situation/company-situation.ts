@@ -121,7 +121,10 @@ const observed = (store: Store, workspaceId: string, clock: (at: string) => stri
       return `[${config.name}](/observe/${row.id}), ${clock(checkedAt)}: ${found.filter(Boolean).join('; ')}`
     })
 
-/** What agents found by the clock or on an event stands nowhere else; each knows its own. */
+/**
+ * What agents found by the clock or on an event stands nowhere else; each knows its own. Of each the latest report, and all
+ * since the run before this one: an agent that works on events may have had several.
+ */
 const reported = (
   store: Store,
   workspaceId: string,
@@ -130,11 +133,16 @@ const reported = (
 ) =>
   store
     .all<AutomationRow & { runId: string; conversation: string; at: string }>(
-      `SELECT a.*, r.id AS runId, c.id AS conversation, r.finished_at AS at, max(r.rowid) AS latest
-       FROM automations a JOIN conversations c ON c.subject_id = a.id
-         JOIN runs r ON r.conversation_id = c.id AND r.status = 'Completed'
-       WHERE a.workspace_id = ? AND ${IS_AUTOMATION} GROUP BY a.id ORDER BY latest DESC LIMIT ${LISTED}`,
+      `SELECT * FROM (
+         SELECT a.*, r.id AS runId, c.id AS conversation, r.finished_at AS at, max(r.rowid) AS latest,
+           row_number() OVER (PARTITION BY a.id ORDER BY max(r.rowid) DESC) AS nth
+         FROM automations a JOIN conversations c ON c.subject_id = a.id
+           JOIN runs r ON r.conversation_id = c.id AND r.status = 'Completed'
+         WHERE a.workspace_id = ? AND ${IS_AUTOMATION} GROUP BY c.id)
+       WHERE nth = 1 OR at > (SELECT created_at FROM conversations WHERE subject_id = ? ORDER BY rowid DESC LIMIT 1, 1)
+       ORDER BY nth > 1, latest DESC LIMIT ${LISTED}`,
       workspaceId,
+      own ?? null,
     )
     .filter(row => row.id !== own && builtInOf(configOf(row)) === null)
     .map(

@@ -34,5 +34,16 @@ it('tells every later run what the founder said to one, and other agents what it
   const other = await founder.saveAutomation({ workspaceSlug, config, enabled: true })
   const { runId } = await founder.runAutomation({ workspaceSlug, id: other.id })
   expect(await takes(runId)).toMatch(/\[Rules\]\(\/automations\/runs\/\S+\), .*: Nothing again\./)
+  await ends(runId, 'Noted.')
+  // All that came since it last looked, as on a night with several events.
+  for (const said of ['Berth 4 is paid.', 'Berth 7 is paid.']) {
+    const paid = await founder.runAutomation({ workspaceSlug, id })
+    await takes(paid.runId)
+    await ends(paid.runId, said)
+  }
+  const next = await founder.runAutomation({ workspaceSlug, id: other.id })
+  const situation = await takes(next.runId)
+  for (const said of ['Berth 4', 'Berth 7']) expect(situation).toContain(`: ${said} is paid.`)
+  expect(situation).not.toContain(': Nothing again.')
   await close()
 })
