@@ -28,7 +28,7 @@ export const listOperations = agentTool({
 export const prepareOperationTool = agentTool({
   name: 'prepare_operation',
   description:
-    'Check the arguments of a business operation and read the record that it would change, as it is now. Changes nothing. Compare the record with what you know before you propose, and with “earlier”: the last proposals of this operation for the same record, with what became of each. A customer who writes twice is not owed twice.',
+    'Check the arguments of a business operation and read the record that it would change, as it is now. Changes nothing. Compare the record with what you know before you propose, and with “earlier”: the last proposals for the same record, also of other operations, with what became of each. A customer who writes twice is not owed twice.',
   // It keeps a review that nobody sees until it is proposed.
   readOnly: true,
   input: preparationInput,
@@ -40,23 +40,27 @@ export const prepareOperationTool = agentTool({
   },
 })
 
-/** The record itself may not show them, as a refund, and they may have been asked for in another talk. */
+/**
+ * The record itself may not show them, as a refund, and they may have been asked for in another talk, or as a credit. What
+ * another operation calls by the same id and name is the same record: by its id alone, it may be one of another kind.
+ */
 const earlierProposals = (store: Store, workspaceId: string, { operationId, target }: OperationPreparation) =>
   store
     .all<ActionRow>(
       `SELECT * FROM actions WHERE workspace_id = ? AND type = ? AND status <> 'Superseded'
-       AND payload ->> '$.preparation.operationId' = ? AND payload ->> '$.preparation.target.id' = ?
+       AND payload ->> '$.preparation.target.id' = ?
+       AND (payload ->> '$.preparation.operationId' = ? OR payload ->> '$.preparation.target.label' = ?)
        ORDER BY rowid DESC LIMIT 5`,
       workspaceId,
       operationAction.type,
-      operationId,
       target.id,
+      operationId,
+      target.label,
     )
-    .map(({ status, created_at, decided_at, payload }) => ({
-      status,
-      at: decided_at ?? created_at,
-      arguments: JSON.parse(payload).preparation.arguments,
-    }))
+    .map(({ status, created_at, decided_at, payload }) => {
+      const { definition, arguments: given } = JSON.parse(payload).preparation as OperationPreparation
+      return { operation: definition.contract.title, status, at: decided_at ?? created_at, arguments: given }
+    })
 
 export const proposeOperationTool = agentTool({
   name: 'propose_operation',

@@ -69,10 +69,11 @@ async function connectSystems() {
 async function register(
   statement = MARINA_QUERY,
   known?: { operationId: string; expectedVersionId: string },
+  at = 0,
 ) {
   const { connectionId, databaseId } = await connectSystems()
   const catalog = await client.listWorkspaceOperationCandidates.query({ ...place, connectionId })
-  const [{ contract, schemaHash }] = catalog.operations as [(typeof catalog.operations)[number]]
+  const { contract, schemaHash } = catalog.operations[at]!
   await client.registerWorkspaceOperation.mutate({
     ...place,
     registration: {
@@ -174,9 +175,18 @@ it('lets an agent ask for it in its conversation, and tells it what came of it',
   const told = await client.takeRunnerMessages.mutate({ executionId })
   expect(told.at(-1)!.content).toContain('The tool server made the change.')
   // Whoever is asked for the same again, in whichever talk, hears that it was done.
-  expect(await prepareWith({ cents: 250 })).toMatchObject({
-    earlier: [{ status: 'Executed', arguments: { cents: 250 } }],
-  })
+  const done = { operation: CREDIT_MARINA.title, status: 'Executed', arguments: { cents: 250 } }
+  expect(await prepareWith({ cents: 250 })).toMatchObject({ earlier: [done] })
+  // So does whoever would pay it back in another way.
+  const refund = systems.toolServer.toolOf({ ...CREDIT_MARINA, key: 'refund_marina', title: 'Refund' })
+  systems.toolServer.state.tools.push(refund)
+  await register(MARINA_QUERY, undefined, 1)
+  const other = (await client.listWorkspaceOperations.query(place)).find(
+    one => one.operationId !== operationId,
+  )!
+  const repeated = { operationId: other.operationId, versionId: other.versionId }
+  const given = { marina: 'marina-1', cents: 250 }
+  expect(await use('prepare_operation', { ...repeated, arguments: given })).toMatchObject({ earlier: [done] })
 })
 
 it('makes no second change of a record while the first is on its way', async () => {
