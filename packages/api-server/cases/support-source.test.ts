@@ -3,9 +3,11 @@ import { randomUUID } from 'node:crypto'
 import type { CaseCommand } from '@quorvane/operating-contracts'
 import { afterAll, beforeAll, beforeEach, expect, it, onTestFinished } from 'vitest'
 import { beginDueRuns } from '../automations/begin-due-runs.ts'
+import type { ConversationRow } from '../conversations/conversation.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
 import { type SupportDesk, startSupportDesk } from '../testing/support-tool-server.ts'
 import { until } from '../testing/test-server.ts'
+import { caseSituation } from './case-situation.ts'
 import { importPage } from './import-cases.ts'
 import { beginCheckBacks } from './keep-cases-current.ts'
 import { supportSourcesOf } from './known-sources.ts'
@@ -515,6 +517,9 @@ it('keeps what the support agent found, and looks again when the agent asked for
   beginCheckBacks(at.services)
   // The answer that the founder is writing still fits.
   expect(await open()).toMatchObject({ work: { dueAt: null, revision }, investigation: { status: 'queued' } })
+  const { store } = at.services
+  const talk = store.get<ConversationRow>('SELECT * FROM conversations ORDER BY rowid DESC')!
+  expect(caseSituation(store, talk)?.text).toContain('waiting on a fix: The new lock')
 })
 
 it('keeps the date to look again while the agent is off, also when the customer writes', async () => {
