@@ -141,6 +141,14 @@ export const reportCase = agentTool({
     }
     const { productWorkItem, productHandoffError, bugBuild } = group
     const replyOffered = Boolean(given.reply) && isVerified
-    return { saved: true, replyOffered, productWorkItem, productHandoffError, bugBuild }
+    return {
+      saved: true,
+      replyOffered,
+      ...(given.reply &&
+        !isVerified && { replyWithheld: 'The founder sees no reply while the verification needs evidence.' }),
+      productWorkItem,
+      productHandoffError,
+      bugBuild,
+    }
   },
 })

@@ -473,7 +473,8 @@ it('keeps what the support agent found, and looks again when the agent asked for
     description: 'One booking a berth.',
     acceptanceCriteria: 'No doubles.',
   }
-  await report({ verification: { status: 'needs_evidence' }, reply: 'Too early' })
+  const early = await report({ verification: { status: 'needs_evidence' }, reply: 'Too early' })
+  expect(early.answer).toMatchObject({ replyOffered: false, replyWithheld: expect.any(String) })
   expect((await open()).suggestions).toEqual([])
   await report({ reply: 'We are on it.', diagnosis: 'verified_bug', productWork })
   await expect(
