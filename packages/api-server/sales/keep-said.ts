@@ -64,6 +64,42 @@ export function keepSaid(
   })
 }
 
+/** What a mail server says of a letter that did not arrive. */
+export interface Bounce {
+  id: string
+  /** That letter. */
+  answers: string
+  text: string
+  at: string
+}
+
+/** Nobody answers such a letter: the founder looks at it today, unless more was said since. It is itself nothing said. */
+export function keepBounces(store: Store, workspaceId: string, leadId: string, bounces: readonly Bounce[]) {
+  store.write(touch => {
+    const row = findSalesRow(store, workspaceId, leadId)
+    const lead = documentOf<SalesLead>(row)
+    const known = bounceIdsOf(lead)
+    const news = bounces.filter(({ id }) => !known.includes(id))
+    if (!news.length) return
+    const last = lead.activities.findLast(({ kind }) => kind === 'sent' || kind === 'reply')
+    const isDue = lead.status === 'active' && news.some(({ answers }) => answers === last?.messageId)
+    writeSalesRecord(store, touch, row, {
+      ...lead,
+      activities: [
+        ...lead.activities,
+        ...news.map(({ id, text, at }) => ({
+          id: randomUUID(),
+          kind: 'note' as const,
+          text,
+          at,
+          bounceId: id,
+        })),
+      ],
+      ...(isDue && { dueDate: todayOf(store, workspaceId) }),
+    })
+  })
+}
+
 /**
  * A reply is new whenever it came; a letter that went out before a known one doesn't answer it. Only of letters are both
  * times told by one clock.
@@ -104,3 +140,6 @@ export const firstMessage = ({ activities }: SalesLead) => activities.find(({ ki
 
 export const messageIdsOf = ({ activities }: Pick<SalesLead, 'activities'>) =>
   activities.flatMap(({ messageId }) => (typeof messageId === 'string' ? messageId : []))
+
+export const bounceIdsOf = ({ activities }: SalesLead) =>
+  activities.flatMap(({ bounceId }) => (typeof bounceId === 'string' ? bounceId : []))

@@ -267,3 +267,57 @@ it('asks for many leads at once, and keeps what it read beside a letter that fai
   await sync()
   expect(await heard(leads[2]!.id)).toEqual(['reply: Yes 2'])
 })
+
+it('says once that a letter did not arrive, and has the founder look at the lead today', async () => {
+  const ann = await lead('Ann', 'ann@club.example')
+  const bounces = (answers: typeof ann.letter, outcome: 'Delay' | 'Failure') =>
+    comes('mailer-daemon@googlemail.com', '', {
+      answers,
+      thread: answers.thread,
+      subject: `Delivery Status Notification (${outcome})`,
+      source: [
+        'Content-Type: multipart/report; report-type=delivery-status; boundary=next',
+        '',
+        '--next',
+        'Content-Type: text/plain',
+        '',
+        `${outcome}:`,
+        `no ${answers.head.to} here`,
+        '--next--',
+      ].join('\r\n'),
+    })
+  const notes = async () => (await read(ann.id)).activities.filter(({ kind }) => kind === 'note')
+  bounces(ann.letter, 'Delay')
+  await sync()
+  expect(await notes()).toEqual([])
+  bounces(ann.letter, 'Failure')
+  await sync()
+  await sync()
+  const text =
+    'The letter to ann@club.example did not arrive. The mail server says: Failure: no ann@club.example here'
+  expect(await notes()).toMatchObject([{ text }])
+  expect(await summary(ann.id)).toMatchObject({
+    stageId: 'contacted',
+    dueDate: '2026-03-10',
+    unansweredReply: false,
+  })
+  // A receipt from a help desk answers nothing either, and the next letter goes on from ours.
+  const next = await writes(ann.id, 'Did you get this?')
+  expect(mailbox.sent.at(-1)).toMatchObject({ answers: ann.letter.head['message-id'] })
+  comes('ann@club.example', 'We got your letter', { answers: next, head: ['Auto-Submitted: auto-generated'] })
+  await sync()
+  expect(await heard(ann.id)).toEqual(['sent: Did you get this?'])
+})
+
+it('leaves the due date of a lead who was written to again since a letter did not arrive', async () => {
+  const ann = await lead('Ann', 'an@club.example')
+  comes('mailer-daemon@googlemail.com', 'Address not found', { answers: ann.letter })
+  const { revision, ...document } = await read(ann.id)
+  const typed = { ...document, revision, email: 'ann@club.example' }
+  await at.founder.saveSalesRecord({ ...own, recordId: ann.id, expectedRevision: revision, document: typed })
+  await writes(ann.id, 'Hi again')
+  const { dueDate } = await summary(ann.id)
+  await sync()
+  expect((await read(ann.id)).activities.at(-1)).toMatchObject({ kind: 'note' })
+  expect(await summary(ann.id)).toMatchObject({ dueDate })
+})

@@ -7,7 +7,8 @@ import { findLetters, findThreads, inOrder, MOST_TERMS } from '../integrations/g
 import { type Mailbox, withMailbox } from '../integrations/gmail/open-mailbox.ts'
 import type { Means } from '../means.ts'
 import { Refusal } from '../refusal.ts'
-import type { Said } from './keep-said.ts'
+import { cut } from '../text.ts'
+import type { Bounce, Said } from './keep-said.ts'
 import { type Correspondent, type SortedLetters, sortLetters } from './letter-owner.ts'
 
 /** The next look goes on with the others. */
@@ -19,10 +20,15 @@ interface Wanted {
   /** Those who are asked for. */
   ids: readonly string[]
   keep(leadId: string, said: Said[], address: string | null): void
+  keepBounces(leadId: string, bounces: Bounce[]): void
 }
 
 /** Keeps what it finds of each lead at once: what can't be read of one is told in the end, and holds up no other. */
-export const readLeadLetters = (services: Means, workspaceId: string, { leads, ids, keep }: Wanted) =>
+export const readLeadLetters = (
+  services: Means,
+  workspaceId: string,
+  { leads, ids, keep, keepBounces }: Wanted,
+) =>
   withMailbox(services, workspaceId, async mailbox => {
     const faults: Refusal[] = []
     const trying = (work: Promise<void>) =>
@@ -31,8 +37,10 @@ export const readLeadLetters = (services: Means, workspaceId: string, { leads, i
         faults.push(cause)
       })
     async function readOf(some: Correspondent[]) {
-      const sorted = sortLetters(await lettersWith(mailbox, some), leads, mailbox.address)
-      for (const { id, known, sentAt } of some) {
+      const letters = await lettersWith(mailbox, some)
+      const sorted = sortLetters(letters, leads, mailbox.address)
+      for (const lead of some) {
+        const { id, known, sentAt } = lead
         const news = sorted
           .of(id)
           .filter(
@@ -40,6 +48,7 @@ export const readLeadLetters = (services: Means, workspaceId: string, { leads, i
           )
         const said = saidIn(mailbox, news.slice(0, MOST_LETTERS))
         await trying(said.then(said => keep(id, said, sorted.addressOf(id))))
+        await trying(bouncesIn(mailbox, letters, lead).then(bounces => keepBounces(id, bounces)))
       }
     }
     const asked = leads
@@ -102,6 +111,31 @@ async function saidIn(mailbox: Mailbox, found: ReturnType<SortedLetters['of']>):
     at,
     ...(!isOurs && { from: from.address }),
   }))
+}
+
+/** The mail server tries again, and says so if it gives up. */
+const DELAY = /^(delivery status notification \(delay\)|delivery delayed|delayed mail|warning:)/i
+
+/** Those to this lead that did not arrive. */
+async function bouncesIn(
+  mailbox: Mailbox,
+  letters: readonly Letter[],
+  { sent, bounces }: Correspondent,
+): Promise<Bounce[]> {
+  const found = letters.filter(
+    ({ id, isBounce, subject, answers: [letter = ''] }) =>
+      isBounce && !DELAY.test(subject) && sent.includes(letter) && !bounces.includes(id),
+  )
+  const words = found.length ? await readWords(mailbox, found) : []
+  return found.map(({ id, at, answers: [letter = ''] }, place) => {
+    const why = words[place]!.replace(/\s+/g, ' ')
+    const to = letters.find(one => one.id === letter)?.to ?? []
+    // It may have reached the others.
+    const named = to.filter(address => why.toLowerCase().includes(address))
+    const missed = (named.length ? named : to).join(' and ') || 'them'
+    const text = `The letter to ${missed} did not arrive.${why && ` The mail server says: ${cut(why, 600)}`}`
+    return { id, answers: letter, text, at }
+  })
 }
 
 /** One letter that can't be read must not keep the others from the founder. */

@@ -12,6 +12,8 @@ export interface Correspondent {
   sent: readonly string[]
   /** All letters with them that are on record or on their way. */
   known: readonly string[]
+  /** What mail servers said of letters that did not arrive, as far as it is on record. */
+  bounces: readonly string[]
   /** When they were written to, the first time first; never for some. */
   sentAt: readonly string[]
 }

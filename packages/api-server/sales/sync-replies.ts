@@ -11,7 +11,7 @@ import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import { heardFrom, lettersFromHere } from './correspondence.ts'
-import { firstMessage, keepSaid, messageIdsOf } from './keep-said.ts'
+import { bounceIdsOf, firstMessage, keepBounces, keepSaid, messageIdsOf } from './keep-said.ts'
 import type { Correspondent } from './letter-owner.ts'
 import { readTalks } from './network-replies.ts'
 import { rowsOf } from './sales.ts'
@@ -68,6 +68,7 @@ async function readReplies(services: Services, workspaceId: string, recordId?: s
         isTheirs ? { to: address, from: isWrittenTo ? null : lastTo } : null,
       )
     },
+    keepBounces: (id, bounces) => keepBounces(store, workspaceId, id, bounces),
   })
 }
 
@@ -91,6 +92,7 @@ function writtenTo(store: Store, workspaceId: string): WrittenTo[] {
       addresses: [...new Set([lead.email, ...own.map(({ to }) => to)])].filter(Boolean),
       sent: messageIdsOf({ activities: sent.filter(({ platform }) => !platform) }),
       known: [...messageIdsOf(lead), ...own.map(({ messageId }) => messageId)],
+      bounces: bounceIdsOf(lead),
       sentAt: sent.map(({ at }) => at).sort(),
       lastTo: own.at(-1)?.to ?? lead.email,
       heardFrom: heardFrom(lead),
