@@ -279,6 +279,14 @@ it('offers no folder again that the founder took off the list, though a Build wo
   expect((await founder.getWorkspace({ slug: workspaceSlug })).workingDirectories).toEqual([])
 })
 
+it('asks for a folder by its whole path, and names those of the company', async () => {
+  const { founder, workspaceSlug } = at
+  await founder.changeWorkingDirectories({ workspaceSlug, folder: '/code/harbour', change: 'add' })
+  await expect(use('propose_build', { taskId: prices, workingDirectory: 'harbour' })).rejects.toThrow(
+    'are: /code/harbour.',
+  )
+})
+
 it('builds no task that was dropped', async () => {
   await changePlan({ op: 'archive', taskId: prices })
   await expect(build(prices)).rejects.toThrow('dropped')

@@ -1,4 +1,4 @@
-import { startBuildAction } from '@quorvane/operating-contracts'
+import { isWholePath, startBuildAction } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { propose } from '../decisions/propose.ts'
 import { approvedDesigns } from '../designs/design-job.ts'
@@ -6,6 +6,7 @@ import { agentTool } from '../host-tools/agent-tool.ts'
 import { Refusal } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
 import { lockedTask } from '../work/plan.ts'
+import { workingDirectoriesOf } from '../workspaces/working-directories.ts'
 import { requireNoOpenBuild } from './one-at-a-time.ts'
 
 export const proposeBuild = agentTool({
@@ -29,6 +30,13 @@ export const proposeBuild = agentTool({
         'The plan gives this task to the founder. Propose a change of the plan if an agent should do it.',
       )
     requireNoOpenBuild(services.store, taskId)
+    if (workingDirectory && !isWholePath(workingDirectory)) {
+      const folders = workingDirectoriesOf(services.store, conversation.workspace_id)
+      throw new Refusal(
+        'BAD_REQUEST',
+        `Give the folder’s whole path. The company’s folders are: ${folders.join(', ') || 'none'}.`,
+      )
+    }
     const design = approvedDesigns(services.store, conversation.id).find(({ id }) => id === designId)
     if (designId && !design)
       throw new Refusal(
