@@ -651,7 +651,9 @@ it('keeps a Build stopped that had not heard of a decision yet', async () => {
 })
 
 it('has one open Build for a task, whoever asks for another', async () => {
+  await use('propose_build', { taskId: prices, workingDirectory: '/code/shop' })
   await use('propose_build', { taskId: prices })
+  expect(await waiting()).toMatchObject([{ payload: { workingDirectory: null } }])
   const sessionId = await build(prices)
   expect(await waiting()).toEqual([])
   expect(await build(prices)).toBe(sessionId)

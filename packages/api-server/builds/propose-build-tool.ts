@@ -1,6 +1,6 @@
 import { isWholePath, startBuildAction } from '@quorvane/operating-contracts'
 import { z } from 'zod'
-import { propose } from '../decisions/propose.ts'
+import { propose, replace } from '../decisions/propose.ts'
 import { approvedDesigns } from '../designs/design-job.ts'
 import { agentTool } from '../host-tools/agent-tool.ts'
 import { Refusal } from '../refusal.ts'
@@ -8,6 +8,7 @@ import { idOf } from '../store/record-id.ts'
 import { lockedTask } from '../work/plan.ts'
 import { workingDirectoriesOf } from '../workspaces/working-directories.ts'
 import { requireNoOpenBuild } from './one-at-a-time.ts'
+import { proposalsToBuild } from './proposed-builds.ts'
 
 export const proposeBuild = agentTool({
   name: 'propose_build',
@@ -44,6 +45,13 @@ export const proposeBuild = agentTool({
         'Name a design of this initiative that the founder has approved.',
       )
     const place = { workspaceId: conversation.workspace_id, missionId: conversation.id }
+    // Approving the earlier one would drop what this one corrects.
+    replace(
+      services.store,
+      touch,
+      place.workspaceId,
+      proposalsToBuild(services.store, place.workspaceId, taskId),
+    )
     const proposed = propose(services, touch, place, startBuildAction, {
       workItemId: taskId,
       title: task.title,
