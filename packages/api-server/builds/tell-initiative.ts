@@ -59,8 +59,12 @@ export function tellAccepted(
   const asked = build.initiative_id && awaitsReply(store, build.initiative_id)
   const isNews = !isKnown || left.length > 0 || !!asked
   if (!isNews && (!wasOpen || isTold(ACCEPTED))) return
+  const end = lastRun(store, build.id)?.status
+  const isCut = !end || end === 'Stopped' || end === 'Failed'
   const text = (names: string[]) =>
     [
+      // The founder may only have put it away.
+      isCut && 'Its agent had not finished.',
       names.length && `Approved meanwhile, and not built yet: ${names.join(', ')}`,
       !isKnown && lastReply(store, build.id),
     ]

@@ -136,6 +136,16 @@ it('lets the initiative go on from a result that was mended before it was accept
   ])
 })
 
+it('says to the initiative that what was accepted had been stopped before its end', async () => {
+  sessionId = await at.build()
+  await at.founder.stopMission({ sessionId })
+  await rest()
+  await complete(true)
+  expect(await heardBy(at.missionId)).toEqual([
+    expect.stringMatching(/^Build accepted: Prices .*Its agent had not finished\.$/),
+  ])
+})
+
 describe('once the founder accepted what its agent had left to their verdict, the initiative', () => {
   const accepted = () => `Build accepted: Prices (Build ${sessionId})`
   const isAtRest = async () => !!(await at.mission()).run!.finishedAt
