@@ -1,5 +1,6 @@
 import { emptySalesLead } from '@quorvane/operating-contracts'
 import { expect, it } from 'vitest'
+import { receiveCase } from '../../cases/receive-case.ts'
 import { type ConversationRow, conversationById } from '../../conversations/conversation.ts'
 import { initiativeSituation } from '../../initiatives/situation.ts'
 import { calls, type Entry } from '../../sample/sample-agent.ts'
@@ -40,7 +41,11 @@ it('tells who writes the brief what waits for the founder without a decision', a
   const lead = { ...emptySalesLead(at), title: 'Eva Berg', activities: [said('sent'), said('reply')] }
   const { id: leadId } = await founder.saveSalesRecord({ workspaceSlug, document: lead })
   await founder.saveSalesRecord({ workspaceSlug, document: { ...lead, title: 'Per Holm', activities: [] } })
+  const messages = [{ author: 'customer', content: 'Two boats', at: '2026-03-01T00:00:00Z' }]
+  const letter = { title: 'Berths', customerRef: 'Åsa', topic: '', messages }
+  services.store.write(touch => receiveCase(services.store, touch, workspace.id, letter))
   const told = companySituation(services.store, { workspace_id: workspace.id } as ConversationRow)!.text
+  expect(told).toContain('[1 case of customers](/operations)')
   expect(told).toContain(`(/initiatives/${sessionId}): answer its agent`)
   expect(told).toContain('own task “Call the harbour master”')
   expect(told).toMatch(/\[Berths let\]\(\/observe\/\S+\): not started/)

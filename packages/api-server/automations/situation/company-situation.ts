@@ -1,7 +1,8 @@
-import { builtInOf, standsStill } from '@quorvane/operating-contracts'
+import { builtInOf, counted, standsStill } from '@quorvane/operating-contracts'
 import { timezoneOf } from '../../account/clock.ts'
 import { IS_OPEN } from '../../builds/build-status.ts'
 import { BUILDS } from '../../builds/own-record.ts'
+import { needsFounder } from '../../cases/needs-founder.ts'
 import { supportReviews } from '../../cases/support-reviews.ts'
 import { nameOf } from '../../conversations/conversation.ts'
 import { missionBoard } from '../../initiatives/board.ts'
@@ -46,10 +47,7 @@ export const companySituation: GivenSource = (store, { workspace_id, subject_id 
     ),
     list('What else only the founder can do, and finds under Home', [
       ...board.flatMap(leftToFounder),
-      ...supportReviews(store, workspace_id).map(
-        ({ runId, title, summary }) =>
-          `[${title}](/automations/runs/${runId}), a customer’s case: ${summary}`,
-      ),
+      ...customersWaiting(store, workspace_id),
     ]),
     list(
       'What stands still until it is mended, which the founder finds under Home',
@@ -149,6 +147,26 @@ const reported = (
       row =>
         `[${configOf(row).name}](/automations/runs/${row.runId}), ${clock(row.at)}: ${shortened(lastReply(store, row.conversation) ?? '', 600)}`,
     )
+
+/** What the support agent found, and how many more wait, as while it is off. */
+function customersWaiting(store: Store, workspaceId: string): string[] {
+  const reviews = supportReviews(store, workspaceId)
+  const { count } = store.get<{ count: number }>(
+    `SELECT count(*) AS count FROM cases c WHERE workspace_id = ? AND ${needsFounder('c')}`,
+    workspaceId,
+  )!
+  const others = count - reviews.length
+  return [
+    ...reviews.map(
+      ({ runId, title, summary }) => `[${title}](/automations/runs/${runId}), a customer’s case: ${summary}`,
+    ),
+    ...(others
+      ? [
+          `[${counted(others, 'case')} of customers](/operations) that the support agent hasn’t looked at; read_cases names them`,
+        ]
+      : []),
+  ]
+}
 
 /** None of it is decided, so it stands in no queue. */
 function leftToFounder(row: MissionSummary): string[] {
