@@ -87,6 +87,19 @@ it('names the way on that its room has when its device went away', async () => {
   })
 })
 
+it('has one take waiting once the founder worded it anew, and goes on with that', async () => {
+  const { founder, agent, workspaceSlug } = work
+  const { runId, run, projectId, take } = await planned()
+  await agent.reports(runId, calls('generate_take', take))
+  await agent.ends(runId)
+  const { generations } = await founder.getVideoProject({ workspaceSlug, projectId })
+  const [{ id: insteadOf, request }] = generations as [(typeof generations)[number]]
+  const revision = { ...request, prompt: 'A red boat leaves.' }
+  const { id } = await founder.proposeMediaGeneration({ workspaceSlug, request: revision, insteadOf })
+  expect(await run()).toMatchObject({ state: 'awaiting_approval', pendingActions: [{ id }] })
+  await expect(founder.decideAction({ actionId: insteadOf, decision: 'approve' })).rejects.toThrow()
+})
+
 it('goes from a brief to an accepted cut, and costs what its parts cost', async () => {
   onTestFinished(startClocks(work.services))
   const { founder, agent, services, workspaceSlug } = work

@@ -97,7 +97,8 @@ export function useCreativeActions() {
       const request = { ...rest, prompt: prompt.trim().slice(0, 100) }
       return cache.fetchQuery(trpc.quoteMediaGeneration.queryOptions({ ...own(), request }, { staleTime: 0 }))
     },
-    propose: async (request: MediaGenerationRequest) => proposeOnce({ ...own(), request }),
+    propose: async (request: MediaGenerationRequest, insteadOf?: string) =>
+      proposeOnce({ ...own(), request, ...(insteadOf && { insteadOf }) }),
     decide: async ({ id, actionHash }: CreativeGeneration, decided: 'approve' | 'reject') =>
       void (await decision.mutateAsync({ actionId: id, decision: decided, expectedActionHash: actionHash })),
     refresh: async (actionId: string) => look.mutateAsync({ ...own(), actionId }),

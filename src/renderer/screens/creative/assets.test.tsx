@@ -114,6 +114,12 @@ it('asks for one paid video, however often its answer is lost', async () => {
   expect(second).toBe(first)
 })
 
+it('puts a revision in the place of the request that still waits', async () => {
+  const { called } = show('/assets/new?variant=g1', { proposeMediaGeneration: { id: 'g2' } })
+  await userEvent.click(await screen.findByRole('button', { name: 'Review generation' }))
+  await expect.poll(() => called('proposeMediaGeneration')).toMatchObject([{ input: { insteadOf: 'g1' } }])
+})
+
 it('drops an estimate of a request that changed meanwhile', async () => {
   let answer = (_quote: CreativeGeneration['quote']) => {}
   show('/assets/new', {
