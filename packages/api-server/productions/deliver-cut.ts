@@ -21,7 +21,7 @@ export const deliverRunnerCut = signedIn
       const film = registerUpload(store, touch, cut.workspace_id, {
         title: nameOfCut(cut),
         storageKey,
-        description: 'Final cut of a production',
+        description: 'Cut of a production',
       })
       if (!film.mimeType.startsWith('video/')) throw new Refusal('BAD_REQUEST', 'This is not a film.')
       store.run(
