@@ -191,6 +191,14 @@ it('begins one run for each time of its cadence, topic after topic, and proposes
     runtimeTopicCursor: 2,
     document: { revision: document.revision, state: 'active', timezone: 'UTC' },
   })
+
+  // Round again, its agent knows what was said of the topic.
+  await pass(7 * DAY)
+  const { brief } = (await runsOf(id))[2]!
+  expect(brief).toMatchObject({
+    topic: 'Depth',
+    guidance: expect.stringContaining('“Depth\n\nBook a demo.”'),
+  })
 })
 
 it('works for its initiative, which its posts belong to', async () => {

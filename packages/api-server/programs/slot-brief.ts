@@ -11,9 +11,12 @@ import {
 } from '@quorvane/operating-contracts'
 import type { z } from 'zod'
 import { findAssets } from '../creative/find-assets.ts'
+import type { PostPayload } from '../social/post.ts'
 import type { Store } from '../store/store.ts'
 import { findFormat } from './formats.ts'
+import { postOfSlot } from './posts-of-film.ts'
 import { type EditedProgram, editedOf, type ProgramRow } from './program.ts'
+import type { Slot } from './slot.ts'
 
 /** Where the format doesn't say it. */
 const USUAL_SECONDS = 15
@@ -36,6 +39,7 @@ export function slotBrief(store: Store, row: ProgramRow): z.output<typeof creati
       `What the video explains: ${program.objective}`,
       // Before what may be long, so that nothing cuts them off.
       lessons(store, row.id),
+      saidBefore(store, row.id, topic),
       `How it is built: ${format.structure}`,
       `Its length is what this structure asks for, up to ${LONGEST_PRODUCTION_SECONDS} seconds. The brief’s own ${USUAL_SECONDS} hold only where the structure names none.`,
       format.brandDirection && `Brand direction: ${format.brandDirection}`,
@@ -55,6 +59,21 @@ export function slotBrief(store: Store, row: ProgramRow): z.output<typeof creati
     companySourceVersionIds: [],
     candidateProjectIds: [],
   }
+}
+
+/** A series begins anew after its last topic, and its followers would see the same again. */
+function saidBefore(store: Store, programId: string, topic: string): string {
+  const [latest] = store
+    .all<Slot>(
+      `SELECT s.* FROM program_slots s JOIN creative_runs r ON r.id = s.run_id
+       WHERE s.program_id = ? AND r.brief ->> '$.topic' = ? ORDER BY s.rowid DESC`,
+      programId,
+      topic,
+    )
+    .flatMap(slot => postOfSlot(store, slot) ?? [])
+  if (!latest) return ''
+  const { intent } = JSON.parse(latest.payload) as PostPayload
+  return `This series had a film on this topic before. Show and say something else of it than its post did: “${intent.text.slice(0, 2000)}”`
 }
 
 /** What the library holds for the format's tags. */
