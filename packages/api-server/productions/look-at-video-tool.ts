@@ -32,8 +32,12 @@ export const lookAtVideoTool = agentTool({
     if (!run) throw notFound('creative run')
     const media = mediaOfKinds(store, run.workspace_id, ['image', 'video']).find(({ id }) => id === mediaId)
     if (!media) throw notFound('film')
+    // Taken for gone, it would be left out of the takes that need it.
     if (media.mimeType.startsWith('image/'))
-      throw new Refusal('BAD_REQUEST', 'This is a picture. Only takes and cuts can be looked at here.')
+      throw new Refusal(
+        'BAD_REQUEST',
+        'This is a picture, and only films can be looked at. Takes can still refer to it; whether they look like it is for the founder to say.',
+      )
     const answer = await runners.ask(
       accountId,
       executionId => ({ kind: 'stills', executionId, mediaId, atSeconds }),

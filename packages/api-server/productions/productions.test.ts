@@ -282,6 +282,8 @@ it('has a take show the references that it is asked for with, and accepts no pic
   const scenes = [{ ...scene, selectedMediaId: referenceMediaIds[0] }]
   const candidate = calls('save_candidate', { title: 'Pier', script: '', scenes })
   await expect(agent.reports(runId, candidate)).rejects.toThrow('“Pier” is no film')
+  const look = calls('look_at_video', { mediaId: referenceMediaIds[0] })
+  await expect(agent.reports(runId, look)).rejects.toThrow('Takes can still refer to it')
 })
 
 it('sends nothing any more that had not gone out when its allowance was revoked', async () => {
