@@ -1,7 +1,9 @@
 // What an approved plan lets be built, and what becomes of its Builds.
 import { emptyWorkDocument, type WorkDocument } from '@quorvane/operating-contracts'
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
+import { conversationById } from '../conversations/conversation.ts'
 import { addLink } from '../conversations/links.ts'
+import { initiativeSituation } from '../initiatives/situation.ts'
 import { approvedDesign } from '../sample/approved-design.ts'
 import { calls } from '../sample/sample-agent.ts'
 import { says } from '../sample/scene.ts'
@@ -277,6 +279,11 @@ it('offers no folder again that the founder took off the list, though a Build wo
   await founder.changeWorkingDirectories({ ...change, change: 'remove' })
   await approve('start_build')
   expect((await founder.getWorkspace({ slug: workspaceSlug })).workingDirectories).toEqual([])
+  // A planning Codex can't see that folder, and would call what was built there missing.
+  const { store } = at.services
+  store.write(() => store.run(`UPDATE conversations SET engine = 'codex' WHERE id = ?`, missionId))
+  const planner = conversationById(store, missionId)
+  expect(initiativeSituation(store, planner)!.text).toContain('Builds worked in /code/harbour, too.')
 })
 
 it('asks for a folder by its whole path, and names those of the company', async () => {

@@ -1,5 +1,6 @@
 import { actionReference } from '@quorvane/operating-contracts'
 import { initiativeBuilds } from '../builds/initiative-builds.ts'
+import { BUILDS } from '../builds/own-record.ts'
 import type { InitiativeBuild } from '../builds/records.ts'
 import { type ConversationRow, nameOf } from '../conversations/conversation.ts'
 import { linksOf } from '../conversations/links.ts'
@@ -34,6 +35,7 @@ export const initiativeSituation: GivenSource = (store, conversation) => {
           `${build.title} (${build.id}): ${ENDED.get(build.status) ?? build.runStatus ?? waiting(build)}`,
       ),
     ),
+    outOfSight(store, conversation),
     list('Designs', designsOf(store, id)),
     list(
       'Waiting for the founder’s decision',
@@ -80,6 +82,18 @@ function standing(store: Store, { id, kind, enabled, status }: SetupItem) {
   return check
     ? `${status}; last found ${check.checkedAt.slice(0, 10)}: ${check.headline}`
     : `${status}; no check yet`
+}
+
+/** Codex shows a planning agent its own folder alone, and calls all else missing. */
+function outOfSight(store: Store, { id, engine, working_directory }: ConversationRow): string {
+  const folders = store.all<{ folder: string }>(
+    `SELECT DISTINCT b.working_directory AS folder FROM ${BUILDS} WHERE b.initiative_id = ? AND b.working_directory <> ?`,
+    id,
+    working_directory ?? '',
+  )
+  return engine === 'codex' && folders.length
+    ? `Builds worked in ${folders.map(({ folder }) => folder).join(' and ')}, too. You can’t look in there: “No such file” says nothing of what they delivered.`
+    : ''
 }
 
 const waiting = ({ waitsFor }: InitiativeBuild) =>
