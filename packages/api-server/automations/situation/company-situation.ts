@@ -148,7 +148,7 @@ const reported = (
         `[${configOf(row).name}](/automations/runs/${row.runId}), ${clock(row.at)}: ${shortened(lastReply(store, row.conversation) ?? '', 600)}`,
     )
 
-/** What the support agent found, and how many more wait, as while it is off. */
+/** What the support agent found, and how many more wait, as while it is off or at work on them. */
 function customersWaiting(store: Store, workspaceId: string): string[] {
   const reviews = supportReviews(store, workspaceId)
   const { count } = store.get<{ count: number }>(
@@ -162,7 +162,7 @@ function customersWaiting(store: Store, workspaceId: string): string[] {
     ),
     ...(others
       ? [
-          `[${counted(others, 'case')} of customers](/operations) that the support agent hasn’t looked at; read_cases names them`,
+          `[${counted(others, 'case')} of customers](/operations) that the support agent has no findings on yet; read_cases names them`,
         ]
       : []),
   ]
