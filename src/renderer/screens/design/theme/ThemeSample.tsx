@@ -7,7 +7,7 @@ type Change = ThemeProposalSummary['changes'][number]
 
 const KINDS = {
   palette: /^--(?:palette|color)-/,
-  family: /^--font-family-/,
+  family: /^--font-family-|^\.\S+ font-family$/,
   size: /^--font-size-/,
   radius: /^--radius-/,
   space: /^--space-/,
@@ -15,14 +15,31 @@ const KINDS = {
 const before = ({ from }: Change) => (from && from !== 'unset' ? from : undefined)
 /** "--palette-accent-600" is "accent 600". */
 const nameOf = ({ name }: Change) =>
-  name.replace(/^--(?:palette|color|font-\w+|radius|space)-/, '').replaceAll('-', ' ')
+  name.replace(/^(?:--(?:palette|color|font-\w+|radius|space)|\.text)-/, '').replaceAll('-', ' ')
+
+/** With each value that another names in its place: the window knows none of these names. What isn't known stays out. */
+function filledIn(changes: readonly Change[]): Change[] {
+  const fill = (change: Change, side: 'from' | 'to') => {
+    const value = change[side].replace(/var\((--[\w-]+)\)/g, (named, name) => {
+      return changes.find(one => one.name === name)?.[side] || named
+    })
+    return value.includes('var(') ? '' : value
+  }
+  return changes
+    .map(change => ({ ...change, from: fill(change, 'from'), to: fill(change, 'to') }))
+    .filter(({ to }) => to)
+}
+/** Several kinds of text often share a typeface. */
+const isFirst = ({ from, to }: Change, at: number, all: readonly Change[]) =>
+  all.findIndex(one => one.from === from && one.to === to) === at
 
 /** From light to dark: step 25 stands before 100. */
 const byStep = (a: Change, b: Change) => a.name.localeCompare(b.name, 'en', { numeric: true })
 const bySize = (a: Change, b: Change) => Number.parseFloat(a.to) - Number.parseFloat(b.to)
 
 export function ThemeSample({ changes }: { changes: readonly Change[] }) {
-  const of = (kind: keyof typeof KINDS) => changes.filter(({ name }) => KINDS[kind].test(name))
+  const known = filledIn(changes)
+  const of = (kind: keyof typeof KINDS) => known.filter(({ name }) => KINDS[kind].test(name))
   const sans = of('family').find(({ name }) => name.endsWith('sans'))
   const shape = (property: 'width' | 'borderRadius') => (value: string) => (
     <i className={styles[property === 'width' ? 'space' : 'corner']} style={{ [property]: value }} />
@@ -32,7 +49,7 @@ export function ThemeSample({ changes }: { changes: readonly Change[] }) {
       <Sight title="Colours" changes={of('palette').sort(byStep)} className={styles.colors}>
         {value => <i className={styles.color} style={{ backgroundColor: value }} />}
       </Sight>
-      <Sight title="Typefaces" changes={of('family')} className={styles.lines}>
+      <Sight title="Typefaces" changes={of('family').filter(isFirst)} className={styles.lines}>
         {value => <span style={{ fontFamily: value }}>Hamburg 0123</span>}
       </Sight>
       <Sight title="Text sizes" changes={of('size').sort(bySize)} className={styles.sizes}>

@@ -1,7 +1,8 @@
 import type { Promotion, ThemeProposalSummary } from '@shared/studio/theme.ts'
-import { screen, waitFor } from '@testing-library/react'
+import { render, screen, waitFor } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import { COMPANY, NO_THEME, openDesign } from '../testing.tsx'
+import { ThemeSample } from './ThemeSample.tsx'
 
 const NOTES = {
   promotions: async (): Promise<Promotion[]> => [],
@@ -53,6 +54,28 @@ test('keeps the words of a refused change, and shows what an accepted one propos
   expect(await screen.findByText('--newer')).toBeInTheDocument()
   expect(applyProposed).toHaveBeenCalledWith('first', 'northwind')
   await waitFor(() => expect(screen.getByRole('button', { name: 'Apply' })).toBeEnabled())
+})
+
+test('shows colours that are mixed from others, and the typeface of the headings', () => {
+  const changes = [
+    { name: '--palette-accent-600', from: 'unset', to: 'green' },
+    {
+      name: '--color-accent-soft',
+      from: 'unset',
+      to: 'color-mix(in srgb, var(--palette-accent-600) 12%, white)',
+    },
+    {
+      name: '--color-danger-soft',
+      from: 'unset',
+      to: 'color-mix(in srgb, var(--palette-danger-600) 12%, white)',
+    },
+    { name: '.text-heading font-family', from: 'var(--font-family-sans)', to: 'Georgia, serif' },
+    { name: '.text-title font-family', from: 'var(--font-family-sans)', to: 'Georgia, serif' },
+  ]
+  render(<ThemeSample changes={changes} />)
+  expect(screen.getByTitle('accent soft: color-mix(in srgb, green 12%, white)')).toBeVisible()
+  expect(screen.queryByTitle(/^danger soft/)).toBeNull()
+  expect(screen.getByText('Hamburg 0123')).toHaveStyle({ fontFamily: 'Georgia, serif' })
 })
 
 test('writes an accepted note into the company’s design document once, then clears it', async () => {
