@@ -57,7 +57,8 @@ export function turnSeedOf(
     : { changedPaths: changedOnDisk, reviewSummary: null }
   return {
     changedPaths,
-    pageIds: isOwnHead ? pageIds.filter(id => shown.includes(id)) : shown,
+    // A turn that was stopped tells of no pages, but left what it had.
+    pageIds: isOwnHead && pageIds.length ? pageIds.filter(id => shown.includes(id)) : shown,
     lastReviewStatus: reviewStatus,
     lastReviewSummary: reviewSummary,
     ...(changedOnDisk.length && { changedOnDisk }),

@@ -424,8 +424,8 @@ test.each<[string, Partial<GenerationRequest>, string]>([
 describe('a cancelled turn', () => {
   test.each(['author', 'render'])('in the %s ends as stopped, with its work kept', async place => {
     let cancel = () => {}
-    const { ask, course, id, set, studio } = await openProject(
-      [{ files: { 'screens/New.tsx': screen('New') }, during: () => place === 'author' && cancel() }],
+    const { ask, asked, course, id, set, studio } = await openProject(
+      [{ files: { 'screens/New.tsx': screen('New') }, during: () => place === 'author' && cancel() }, {}],
       {
         execute() {
           if (place === 'render') cancel()
@@ -446,6 +446,9 @@ describe('a cancelled turn', () => {
     })
     expect(studio.conversation(id).at(-1)?.content).toBe('The update was stopped. Retry to continue.')
     expect(studio.cancelGeneration('request-1')).toBe(false)
+    cancel = () => {}
+    await ask(id)
+    expect(asked.at(-1)?.turnSeed?.pageIds).toContain('screen-home')
   })
 
   test('waits for the one before it, and one that waits leaves no trace', async () => {
