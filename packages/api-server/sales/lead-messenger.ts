@@ -1,6 +1,7 @@
 // Sends a lead's message and brings the lead in line: the message joins its history, or stays a draft.
 import { randomUUID } from 'node:crypto'
 import {
+  dayIn,
   leadMessageAction,
   type SalesActivity,
   type SalesLead,
@@ -8,7 +9,7 @@ import {
   socialPlatformName,
 } from '@quorvane/operating-contracts'
 import type { z } from 'zod'
-import { todayOf } from '../account/clock.ts'
+import { timezoneOf, todayOf } from '../account/clock.ts'
 import { type Dispatched, executor, type Settlement } from '../decisions/executor.ts'
 import { requireSettled } from '../decisions/under-way.ts'
 import { likeSent } from '../inbox/answers.ts'
@@ -150,7 +151,18 @@ function afterSending(store: Store, workspaceId: string, lead: SalesLead, sent: 
   return {
     ...lead,
     ...(isFirst && { stageId: 'contacted', stageSince: sent.at }),
-    dueDate: followUpDay(store, workspaceId, activities, todayOf(store, workspaceId)),
+    dueDate:
+      ownDay(store, workspaceId, lead) ??
+      followUpDay(store, workspaceId, activities, todayOf(store, workspaceId)),
     activities,
   }
+}
+
+/** A day to come that the founder chose, such as that of a call, and not the one that the last message set. */
+function ownDay(store: Store, workspaceId: string, { dueDate, activities }: SalesLead): string | null {
+  if (!dueDate || dueDate <= todayOf(store, workspaceId)) return null
+  const last = activities.findLast(({ kind }) => kind === 'sent' || kind === 'reply')
+  if (last?.kind !== 'sent') return dueDate
+  const day = dayIn(new Date(last.at), timezoneOf(store, workspaceId))
+  return dueDate === followUpDay(store, workspaceId, activities, day) ? null : dueDate
 }

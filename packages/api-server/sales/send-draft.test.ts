@@ -106,6 +106,26 @@ it('sends a draft once, and lets the lead wait for its answer', async () => {
   })
 })
 
+it('leaves the day of an agreed call as the founder set it, and moves on one that a message set', async () => {
+  const { id: recordId, send, read } = await leadWithDraft()
+  const change = async (lead: Partial<SalesLead>) => {
+    const { revision, ...before } = await read()
+    const document = { ...before, revision, ...lead }
+    return (await at.founder.saveSalesRecord({ ...own, recordId, expectedRevision: revision, document }))
+      .document.revision
+  }
+  await send(await change({ dueDate: '2026-03-12' }))
+  expect(await read()).toMatchObject({ stageId: 'contacted', dueDate: '2026-03-12' })
+  const again = async (activityId: string, dueDate: string) => {
+    const draft = { id: activityId, kind: 'draft' as const, text: 'See you!', at: now.toISOString() }
+    const expectedRevision = await change({ dueDate, activities: [...(await read()).activities, draft] })
+    await at.founder.sendSalesDraftEmail({ ...own, recordId, activityId, expectedRevision })
+    return (await read()).dueDate
+  }
+  expect(await again('d2', '2026-03-13')).toBe('2026-03-17')
+  expect(await again('d3', '2026-03-18')).toBe('2026-03-18')
+})
+
 it('sends no draft that another window changed since', async () => {
   const { id: recordId, send, read } = await leadWithDraft()
   const { activities, ...lead } = await read()
