@@ -38,12 +38,14 @@ it('tells an agent of every lead that is due, also while it settles them', async
         {
           ...emptySalesLead(now.toISOString()),
           title: `Marina ${number}`,
+          nextStep: `Call pier ${number}`,
           dueDate: number % 2 ? '2026-03-09' : '2026-04-01',
         },
       )
   })
   expect(await readLeads({})).toMatchObject({ total: known + 450, due: 225 })
   expect(await readLeads({ search: 'MARINA 44' })).toMatchObject({ total: 11 })
+  expect(await readLeads({ search: 'marina 449' })).toMatchObject({ leads: [{ nextStep: 'Call pier 449' }] })
   const told = new Set<string>()
   for (let after: string | undefined; ; ) {
     const part = await readLeads({ onlyDue: true, ...(after && { after }) })

@@ -21,6 +21,6 @@ export function waitingLeads(store: Store, workspaceId: string): string[] {
     ...answered
       .slice(0, 40)
       .map(({ id, title, dueDate }) => `[${title}](/sales/${id}): answered, and waits since ${dueDate}`),
-    ...(others ? [`${others} to review or to write to; read_sales with onlyDue names them`] : []),
+    ...(others ? [`${others} to review, write to or call; read_sales with onlyDue names them`] : []),
   ]
 }

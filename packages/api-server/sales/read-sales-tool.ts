@@ -6,7 +6,7 @@ import { idOf, madeId } from '../store/record-id.ts'
 import { dueIn } from './due-leads.ts'
 import type { SalesLeadSummary } from './records.ts'
 import { leadsOf } from './sales.ts'
-import { findSalesRow, pipelineOf, readableDocument } from './sales-record.ts'
+import { findLead, findSalesRow, pipelineOf, readableDocument } from './sales-record.ts'
 
 /** As many as an answer takes that arrives at once. */
 const MOST = 40
@@ -44,17 +44,17 @@ export const readSales = agentTool({
       (!asked.onlyDue || isDue(lead)) &&
       [lead.title, lead.company, lead.contactName, lead.email].join('\n').toLowerCase().includes(words)
     const all = leadsOf(store, workspaceId)
-    const {
-      total,
-      part: leads,
-      ...more
-    } = partOf(all, {
+    const { total, part, ...more } = partOf(all, {
       idOf: lead => lead.id,
       after,
       fits,
       most: MOST,
     })
     const due = all.filter(lead => fits(lead) && isDue(lead)).length
+    const leads = part.map(lead => ({
+      ...lead,
+      nextStep: findLead(store, workspaceId, lead.id).lead.nextStep,
+    }))
     return { today, stages, goal, total, due, ...more, leads }
   },
 })
