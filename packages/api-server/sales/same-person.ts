@@ -48,7 +48,8 @@ export function requireOnce(store: Store, workspaceId: string, person: Person, {
 const isSaid = (one = '', other = '') =>
   one.trim() !== '' && one.trim().toLowerCase() === other.trim().toLowerCase()
 
-/** A lead may have its company's name, and the person's beside it. */
+/** A lead may have its company's name, and the person's beside it, or the person's, and the company's beside that. */
 const isNamesake = (lead: Person, other: Person) =>
   isSaid(lead.title, other.title) ||
+  isSaid(lead.company, other.title) ||
   (isSaid(lead.company, other.company) && isSaid(lead.contactName, other.contactName))
