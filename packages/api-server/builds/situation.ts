@@ -7,9 +7,13 @@ import { BUILD, BUILDS, type BuildRow, buildById } from './own-record.ts'
 
 /** What a Build was started for: its task with all that lies below it. */
 export const taskSituation: GivenSource = (store, conversation) => {
-  if (!conversation.initiative_id) return null
-  const initiative = conversationById(store, conversation.initiative_id)
   const { task_id } = buildById(store, conversation.id)
+  // Its first message holds the task's description, which need not repeat what it is about.
+  if (!conversation.initiative_id)
+    return task_id
+      ? { text: `# Situation\nThis Build is for the task “${nameOf(conversation)}”.`, sources: [] }
+      : null
+  const initiative = conversationById(store, conversation.initiative_id)
   const tasks = task_id ? tasksToBuild(store, task_id).slice(0, 100) : []
   const described = tasks.map(({ id }) => toldTask(store, findWorkRow(store, conversation.workspace_id, id)!))
   return {
