@@ -49,7 +49,9 @@ const finding = z.object({
           'To go on with work that came of this case before, or of another customer’s who has the same problem, its id; null for another problem, which is work of its own.',
         ),
       title: words(160),
-      description: words(20_000),
+      description: words(20_000).describe(
+        'The whole problem, also when you go on with earlier work: it can take the place of what stood there.',
+      ),
       acceptanceCriteria: words(20_000),
       workingDirectory: z
         .string()
