@@ -1,6 +1,8 @@
 // An inbox against networks that really answer: what the founder writes stands there once, or is shown as unconfirmed.
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { beginDueRuns } from '../automations/begin-due-runs.ts'
+import { companySituation } from '../automations/situation/company-situation.ts'
+import type { ConversationRow } from '../conversations/conversation.ts'
 import { calls } from '../sample/sample-agent.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
 import type { Fault } from '../testing/outside-service.ts'
@@ -285,6 +287,9 @@ it('tells an agent who waits now, whoever looked last', async () => {
     return (told as { kind: InboxKind }[]).map(({ kind }) => kind)
   }
   expect(await waiting()).toEqual(['conversation', 'comments'])
+  // Whoever writes the brief knows where to look.
+  const { text } = companySituation(at.services.store, { workspace_id: workspaceId } as ConversationRow)!
+  expect(text).toContain('read_social_inbox')
   const { reply } = await open('comments')
   await reply('There is room.')
   // Its network tells the answer later.

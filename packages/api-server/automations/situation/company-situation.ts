@@ -13,6 +13,7 @@ import { standingOf } from '../../observations/standing.ts'
 import type { CreativeRun } from '../../productions/records.ts'
 import { restingRuns } from '../../productions/run-record.ts'
 import { waitingLeads } from '../../sales/due-leads.ts'
+import { publishingOf } from '../../social/publishing.ts'
 import type { Store } from '../../store/store.ts'
 import { localTime, shortened } from '../../text.ts'
 import { troublesIn } from '../../troubles/list-troubles.ts'
@@ -22,6 +23,10 @@ import { type AutomationRow, configOf, IS_AUTOMATION } from '../automation.ts'
 import { waitingDecisions } from './waiting-decisions.ts'
 
 const LISTED = 40
+
+/** Only the networks know who waits now: what is kept here is from when somebody last looked. */
+const ON_NETWORKS =
+  'People on social networks who wait for the founder, who finds them under Growth:\n- read_social_inbox with onlyWaiting asks the networks, and names them'
 
 /** Where the company's work stands, for agents that report on it or look after it. */
 export const companySituation: GivenSource = (store, { workspace_id, subject_id }) => {
@@ -58,6 +63,7 @@ export const companySituation: GivenSource = (store, { workspace_id, subject_id 
       restingRuns(store, workspace_id, LISTED).map(restsFor),
     ),
     list('Leads that wait for the founder, who finds them under Sales', waitingLeads(store, workspace_id)),
+    ...(publishingOf(store, workspace_id) ? [ON_NETWORKS] : []),
     list(
       'Initiatives and talks, the last changed first',
       board.map(
