@@ -19,7 +19,7 @@ const NEWEST = 50
 export const readPostsTool = agentTool({
   name: 'read_social_posts',
   description:
-    'The social accounts to which the company publishes, and its posts with where they stand and what they earned a day and a week after they were published, the newest first. Read it before you propose a post, so that nothing is said twice.',
+    'The social accounts to which the company publishes, and its posts with where they stand and what they earned a day and a week after they were published, the newest first. Read it before you propose a post, so that nothing is said twice. What the founder posts on the networks themselves isn’t among them, and stands only in Growth’s Results.',
   readOnly: true,
   input: z.object({ after: idOf('social_posts').optional().describe(GO_ON) }),
   run({ services: { store }, conversation: { workspace_id: workspaceId } }, { after }) {
