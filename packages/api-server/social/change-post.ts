@@ -29,7 +29,10 @@ export const cancelSocialPost = ofPost.mutation(async ({ ctx, input }): Promise<
   const post = postRecord(store, seen)
   requireCurrent(post.revision, input.expectedRevision)
   if (post.action) {
-    decide(ctx, account.id, { actionId: post.action.id, decision: 'reject', reason: 'Cancelled.' })
+    const isLate = post.scheduledAt !== null && post.scheduledAt <= store.now().toISOString()
+    // Whoever wrote it is not to take its words for refused.
+    const reason = isLate ? 'Cancelled, since its time had passed.' : 'Cancelled.'
+    decide(ctx, account.id, { actionId: post.action.id, decision: 'reject', reason })
     store.write(touch => touch({ workspaceId: workspace.id, entity: 'social', id: seen.id }))
     return
   }

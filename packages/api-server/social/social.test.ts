@@ -475,6 +475,10 @@ it('leaves a chosen time to the networks, until it is cancelled', async () => {
   expect(published()).toEqual([])
   await pass(4.5 * HOUR)
   await expect(approve(late)).rejects.toThrow('has passed')
+  await at.founder.cancelSocialPost(await change(late))
+  expect(at.services.store.all('SELECT rejection_reason AS reason FROM actions')).toContainEqual({
+    reason: 'Cancelled, since its time had passed.',
+  })
   expect(published()).toEqual(['li: One', 'x: One'])
   expect(await read(punctual)).toMatchObject({ status: 'published' })
   expect(await read(gone)).toMatchObject({ status: 'cancelled' })
