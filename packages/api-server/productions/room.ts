@@ -1,6 +1,7 @@
 import { readDocument } from '../artifacts/read-document-tool.ts'
 import type { Room } from '../conversations/room.ts'
 import { readAssets } from '../creative/read-assets-tool.ts'
+import { changedPlaces } from '../programs/posted-to.ts'
 import { generateTakeTool } from './generate-take-tool.ts'
 import { production } from './instructions.ts'
 import { lookAtVideoTool } from './look-at-video-tool.ts'
@@ -18,7 +19,7 @@ export const productionRoom: Room = {
   waits: true,
   instructions: production,
   guidance: ['decision-rules'],
-  situation: [productionSituation],
+  situation: [productionSituation, changedPlaces],
   tools: [
     readDocument,
     readAssets,

@@ -660,6 +660,19 @@ it('makes up for nothing that its clock struck while it was paused', async () =>
   expect(await runsOf(active.id)).toHaveLength(1)
 })
 
+it('tells the agent at work on a film where it is posted by now', async () => {
+  const { id } = await activated()
+  await pass(DAY)
+  const [run] = await runsOf(id)
+  const told = () => givenTo(at.services.store, conversationById(at.services.store, run!.id)).situation
+  expect(told()).not.toContain('has changed')
+  const active = await at.founder.getContentProgram({ ...own, id })
+  const paused = await at.founder.setContentProgramState({ ...own, ...seen(active), state: 'paused' })
+  const { revision: expectedRevision } = paused.document
+  await at.founder.saveContentProgram({ ...own, id, expectedRevision, document: await documentOf(['ig']) })
+  expect(told()).toMatch(/has changed.*\n- Instagram: /)
+})
+
 it('leaves to the founder what nobody may propose for them, and says so once', async () => {
   const { id } = await activated()
   await pass(DAY)

@@ -6,16 +6,15 @@ import {
   heldTopic,
   LESSON_DECISIONS,
   LONGEST_PRODUCTION_SECONDS,
-  postLimit,
-  socialPlatformName,
 } from '@quorvane/operating-contracts'
 import type { z } from 'zod'
 import { findAssets } from '../creative/find-assets.ts'
 import type { PostPayload } from '../social/post.ts'
 import type { Store } from '../store/store.ts'
 import { findFormat } from './formats.ts'
+import { postedTo } from './posted-to.ts'
 import { postOfSlot } from './posts-of-film.ts'
-import { type EditedProgram, editedOf, type ProgramRow } from './program.ts'
+import { editedOf, type ProgramRow } from './program.ts'
 import type { Slot } from './slot.ts'
 
 /** Where the format doesn't say it. */
@@ -82,15 +81,6 @@ function fittingAssets(store: Store, workspaceId: string, words: string[]): stri
   if (!found.length) return ''
   const lines = found.map(({ title, mediaId, mimeType }) => `- ${title} (${mediaId}, ${mimeType})`)
   return `Assets on hand that fit, found by ${words.join(', ')}:\n${lines.join('\n')}`
-}
-
-function postedTo({ destinations }: EditedProgram): string {
-  const platforms = [...new Set(destinations.map(({ platform }) => platform))]
-  const places = platforms.map(platform => {
-    const limit = postLimit({ platform, privacyLevels: [] })
-    return `- ${socialPlatformName(platform)}${limit ? `: ${limit}` : ''}`
-  })
-  return `The film and its text are posted on:\n${places.join('\n')}`
 }
 
 /** Those of earlier versions count too: they are often why there is a new one. */
