@@ -275,7 +275,8 @@ it('offers no folder again that the founder took off the list, though a Build wo
   const { founder, workspaceSlug } = at
   const change = { workspaceSlug, folder: '/code/harbour' }
   await founder.changeWorkingDirectories({ ...change, change: 'add' })
-  await use('propose_build', { taskId: prices, workingDirectory: '/code/harbour' })
+  await use('propose_build', { taskId: prices, workingDirectory: '/code/harbour/' })
+  expect(await waiting()).toMatchObject([{ payload: { workingDirectory: '/code/harbour' } }])
   await founder.changeWorkingDirectories({ ...change, change: 'remove' })
   await approve('start_build')
   expect((await founder.getWorkspace({ slug: workspaceSlug })).workingDirectories).toEqual([])

@@ -10,6 +10,9 @@ import { workingDirectoriesOf } from '../workspaces/working-directories.ts'
 import { requireNoOpenBuild } from './one-at-a-time.ts'
 import { proposalsToBuild } from './proposed-builds.ts'
 
+/** As the company's folders are written: Builds in “/code/shop/” and “/code/shop” would not hear of each other. */
+const withoutEndSlash = (folder: string) => folder.replace(/(?<=[^:/\\])[/\\]+$/, '')
+
 export const proposeBuild = agentTool({
   name: 'propose_build',
   description:
@@ -58,7 +61,7 @@ export const proposeBuild = agentTool({
       description: task.description,
       outcome: task.outcome,
       acceptanceCriteria: task.acceptanceCriteria,
-      workingDirectory: workingDirectory ?? conversation.working_directory,
+      workingDirectory: workingDirectory ? withoutEndSlash(workingDirectory) : conversation.working_directory,
       ...(design && { design: { id: design.id, title: design.title } }),
     })
     return { actionId: proposed.id }
