@@ -285,6 +285,8 @@ it('offers no folder again that the founder took off the list, though a Build wo
   store.write(() => store.run(`UPDATE conversations SET engine = 'codex' WHERE id = ?`, missionId))
   const planner = conversationById(store, missionId)
   expect(initiativeSituation(store, planner)!.text).toContain('Builds worked in /code/harbour, too.')
+  const above = { ...planner, working_directory: '/code' }
+  expect(initiativeSituation(store, above)!.text).not.toContain('Builds worked in')
 })
 
 it('asks for a folder by its whole path, and names those of the company', async () => {

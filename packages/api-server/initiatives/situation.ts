@@ -84,13 +84,16 @@ function standing(store: Store, { id, kind, enabled, status }: SetupItem) {
     : `${status}; no check yet`
 }
 
-/** Codex shows a planning agent its own folder alone, and calls all else missing. */
-function outOfSight(store: Store, { id, engine, working_directory }: ConversationRow): string {
-  const folders = store.all<{ folder: string }>(
-    `SELECT DISTINCT b.working_directory AS folder FROM ${BUILDS} WHERE b.initiative_id = ? AND b.working_directory <> ?`,
-    id,
-    working_directory ?? '',
-  )
+/** Codex shows a planning agent its own folder with all that lies in it, and calls all else missing. */
+function outOfSight(store: Store, { id, engine, working_directory: own }: ConversationRow): string {
+  const isShown = (folder: string) =>
+    own !== null && folder.startsWith(own) && /^([/\\]|$)/.test(folder.slice(own.length))
+  const folders = store
+    .all<{ folder: string }>(
+      `SELECT DISTINCT b.working_directory AS folder FROM ${BUILDS} WHERE b.initiative_id = ? AND b.working_directory <> ''`,
+      id,
+    )
+    .filter(({ folder }) => !isShown(folder))
   return engine === 'codex' && folders.length
     ? `Builds worked in ${folders.map(({ folder }) => folder).join(' and ')}, too. You can’t look in there: “No such file” says nothing of what they delivered.`
     : ''
