@@ -119,6 +119,14 @@ it('puts each thing that a task asks for before the founder, and says which of t
   expect(trees[1]!.content).toContain('after API › Tests*')
 })
 
+it('says of a plan’s tasks which the agent took out again', async () => {
+  await task({ title: 'Prices' })
+  await saved({ taskId: await task({ title: 'Letters' }), fields: { status: 'cancelled' } })
+  expect(await approvePlan()).toMatchObject({
+    trees: [{ title: 'Prices' }, { title: 'Letters (cancelled)' }],
+  })
+})
+
 it('leaves no task beside an approved plan, where nobody would do it', async () => {
   await task({ title: 'Prices' })
   await approvePlan()

@@ -17,6 +17,9 @@ const planTasks = (store: Store, missionId: string): PlanTask[] =>
     .all<WorkRow>('SELECT * FROM work_items WHERE mission_id = ? AND is_task = 1 ORDER BY rowid', missionId)
     .map(row => ({ id: row.id, document: documentOf(row) }))
 
+/** What was cancelled stays on record, but the founder approves none of it. */
+const titleOf = ({ title, status }: WorkDocument) => (status === 'cancelled' ? `${title} (cancelled)` : title)
+
 export const lockPlan = (store: Store, missionId: string) =>
   store.run('UPDATE work_items SET locked = 1 WHERE mission_id = ? AND is_task = 1', missionId)
 
@@ -29,7 +32,7 @@ export function planTrees(store: Store, missionId: string) {
   const tree = (task: PlanTask): PlanTask[] => [task, ...below(task.id).flatMap(tree)]
   const text = (task: PlanTask, depth: number): string =>
     [
-      `${'#'.repeat(Math.min(depth, 6))} ${task.document.title}`,
+      `${'#'.repeat(Math.min(depth, 6))} ${titleOf(task.document)}`,
       requirementsText(task.document, nameOf),
       ...below(task.id).map(one => text(one, depth + 1)),
     ].join('\n\n')
@@ -37,7 +40,7 @@ export function planTrees(store: Store, missionId: string) {
     .filter(task => !ids.has(task.document.parentId ?? ''))
     .map(root => ({
       rootId: root.id,
-      title: root.document.title,
+      title: titleOf(root.document),
       content: text(root, 1),
       tasksHash: sha256(
         canonicalJson(tree(root).map(({ id, document }) => ({ id, ...workRequirements.parse(document) }))),
