@@ -127,6 +127,15 @@ it('says of a plan’s tasks which the agent took out again', async () => {
   })
 })
 
+it('tells an agent how far the tasks are that its own wait for, also those of another initiative', async () => {
+  const prices = await task({ title: 'Prices' })
+  missionId = (await at.founder.startMission({ ...own(), objective: 'A second harbour' })).sessionId
+  await task({ title: 'Letters', dependencyIds: [prices] })
+  await founderWrites(prices, { status: 'done', completionSummary: 'Agreed' })
+  const { content } = await use<{ content: string }>('read_tasks', {})
+  expect(content).toContain(`after Prices (task ${prices}, done)`)
+})
+
 it('leaves no task beside an approved plan, where nobody would do it', async () => {
   await task({ title: 'Prices' })
   await approvePlan()

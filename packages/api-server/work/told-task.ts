@@ -1,16 +1,21 @@
 import type { Store } from '../store/store.ts'
 import { requirementsText, taskNames, versionOf } from './task-words.ts'
-import { documentOf, type WorkRow } from './work-rows.ts'
+import { documentOf, findWorkRow, type WorkRow } from './work-rows.ts'
 
 /** A task as agents read it: whole, and with the versionId by which they may change its words. */
 export function toldTask(store: Store, row: WorkRow): string {
   const task = documentOf(row)
   const nameOf = taskNames(store)
+  // One of another initiative stands nowhere else in what they read.
+  const needed = (id: string) => {
+    const found = findWorkRow(store, row.workspace_id, id)
+    return `${nameOf(id)} (task ${id}${found ? `, ${documentOf(found).status}` : ''})`
+  }
   const evidence = task.evidence.map(({ kind, label, ref }) => `- ${label} (${kind} ${ref})`)
   return [
     `## ${task.title} (task ${row.id}, ${task.status}, versionId ${versionOf(task)})`,
     task.parentId && `Part of ${nameOf(task.parentId)} (task ${task.parentId})`,
-    requirementsText(task, id => `${nameOf(id)} (task ${id})`, 'the founder'),
+    requirementsText(task, needed, 'the founder'),
     task.completionSummary && `**Done:** ${task.completionSummary}`,
     task.deviationNote && `**Otherwise than planned:** ${task.deviationNote}`,
     evidence.length && `**Evidence:**\n${evidence.join('\n')}`,
