@@ -1,6 +1,7 @@
 // What an approved plan lets be built, and what becomes of its Builds.
 import { emptyWorkDocument, type WorkDocument } from '@quorvane/operating-contracts'
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
+import { companySituation } from '../automations/situation/company-situation.ts'
 import { conversationById } from '../conversations/conversation.ts'
 import { addLink } from '../conversations/links.ts'
 import { initiativeSituation } from '../initiatives/situation.ts'
@@ -384,6 +385,9 @@ it('says of an approved Build what it waits for, instead of that it has started'
     'Build waits: Letters',
   ])
   expect(await situation(missionId)).toContain('begins after Prices')
+  const { store } = at.services
+  const { text } = companySituation(store, conversationById(store, missionId))!
+  expect(text).toContain('Letters: begins after Prices')
 })
 
 it('leaves to the founder what the plan gives to the founder', async () => {

@@ -1,7 +1,8 @@
 import { builtInOf, counted, standsStill } from '@quorvane/operating-contracts'
 import { timezoneOf } from '../../account/clock.ts'
 import { IS_OPEN } from '../../builds/build-status.ts'
-import { BUILDS } from '../../builds/own-record.ts'
+import { waitsFor } from '../../builds/may-begin.ts'
+import { BUILDS, buildById } from '../../builds/own-record.ts'
 import { needsFounder } from '../../cases/needs-founder.ts'
 import { supportReviews } from '../../cases/support-reviews.ts'
 import { nameOf } from '../../conversations/conversation.ts'
@@ -37,11 +38,11 @@ export const companySituation: GivenSource = (store, { workspace_id, subject_id 
     id: string
     title: string | null
     objective: string
-    status: string
+    status: string | null
     at: string
   }>(
-    `SELECT b.title, b.objective, r.status, ifnull(r.finished_at, r.created_at) AS at
-     FROM ${BUILDS} JOIN runs r ON r.rowid = (SELECT max(rowid) FROM runs WHERE conversation_id = b.id)
+    `SELECT b.id, b.title, b.objective, r.status, ifnull(r.finished_at, r.created_at) AS at
+     FROM ${BUILDS} LEFT JOIN runs r ON r.rowid = (SELECT max(rowid) FROM runs WHERE conversation_id = b.id)
      WHERE b.workspace_id = ? AND ${IS_OPEN} ORDER BY b.changed DESC LIMIT ${LISTED}`,
     workspace_id,
   )
@@ -72,7 +73,12 @@ export const companySituation: GivenSource = (store, { workspace_id, subject_id 
     ),
     list(
       'Open Builds',
-      builds.map(build => `${nameOf(build)}: latest turn ${build.status}, ${clock(build.at)}`),
+      builds.map(build => {
+        const { id, status, at } = build
+        if (status) return `${nameOf(build)}: latest turn ${status}, ${clock(at)}`
+        const before = waitsFor(store, buildById(store, id))
+        return `${nameOf(build)}: ${before.length ? `begins after ${before.join(', ')}` : 'has not begun'}`
+      }),
     ),
     list('Observations', observed(store, workspace_id, clock)),
     list('What the founder’s other agents last reported', reported(store, workspace_id, subject_id, clock)),
