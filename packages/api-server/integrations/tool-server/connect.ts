@@ -117,5 +117,6 @@ function sentence(cause: unknown, timedOut: number): string {
     return 'No tool server answers at this address.'
   if (inner?.code === 'ECONNRESET' || inner?.code === 'UND_ERR_SOCKET')
     return 'The connection to the tool server broke off. Try again in a moment.'
+  if (Number(code) >= 500) return 'The tool server has trouble at the moment. Try again later.'
   return 'What answers at this address does not speak the Model Context Protocol.'
 }
