@@ -1,5 +1,5 @@
 import { dayIn, type Measure } from '@quorvane/operating-contracts'
-import type { ObservationCheck, ObservationRecord } from './records.ts'
+import type { ObservationCheck, ObservationConfig, ObservationRecord, ObservationRun } from './records.ts'
 
 export const BAD = ['needs_attention', 'worsening', 'measurement_failed']
 
@@ -23,12 +23,22 @@ export function reasonToLook({ overall, attention, criteria, definition }: Obser
   return words || (BAD.includes(overall) ? 'The latest finding needs a look.' : '')
 }
 
+/** Of a latest run that failed: no check has found anything since. */
+export const failedSince = (
+  run: Pick<ObservationRun, 'status' | 'createdAt'> | null | undefined,
+  check: ObservationCheck | null,
+) => run?.status === 'Failed' && !(check && check.checkedAt >= run.createdAt)
+
+export const isTimeToDecide = ({ timezone, observation: { decideBy } }: ObservationConfig, now: Date) =>
+  decideBy !== null && decideBy <= dayIn(now, timezone)
+
 export function needsAttention(record: ObservationRecord, now: Date, isDecided: boolean): boolean {
   const { config, latestCheck, latestRun } = record
-  const { status, decideBy } = config.observation
+  const { status } = config.observation
   if (status !== 'active' && status !== 'paused') return false
-  const failedSince =
-    latestRun?.status === 'Failed' && !(latestCheck && latestCheck.checkedAt >= latestRun.createdAt)
-  const isTimeToDecide = !isDecided && decideBy !== null && decideBy <= dayIn(now, config.timezone)
-  return failedSince || isTimeToDecide || Boolean(latestCheck?.attention.reason)
+  return (
+    failedSince(latestRun, latestCheck) ||
+    (!isDecided && isTimeToDecide(config, now)) ||
+    Boolean(latestCheck?.attention.reason)
+  )
 }

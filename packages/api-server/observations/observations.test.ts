@@ -1,6 +1,8 @@
 // An observation from its first reading to its end, with the founder's clock in the test's hand.
 import type { Measure, ObservationSettings } from '@quorvane/operating-contracts'
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
+import { companySituation } from '../automations/situation/company-situation.ts'
+import type { ConversationRow } from '../conversations/conversation.ts'
 import { callHostTool } from '../host-tools/call-host-tool.ts'
 import { METRICS } from '../integrations/tool-server/metric-tools.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
@@ -22,6 +24,10 @@ afterEach(() => at.close())
 const save = (measures: Measure[], fields: Partial<ObservationSettings> = {}) =>
   at.founder.saveObservation({ ...own, config: observationOfMeasures(measures, fields) })
 const read = (id: string) => at.founder.getObservation({ ...own, id })
+
+/** What the agent reads that writes the brief. */
+const toldToBrief = () =>
+  companySituation(at.services.store, { workspace_id: at.workspace.id } as ConversationRow)!.text
 
 let calls = 0
 async function use(runId: string, name: string, input: unknown) {
@@ -246,6 +252,7 @@ describe('a check', () => {
 
   it('fails when its agent says nothing, and then needs the founder', async () => {
     const { id } = await save([measureOf()])
+    expect(toldToBrief()).toMatch(new RegExp(`/observe/${id}\\), no check has found anything yet$`, 'm'))
     await at.founder.checkObservation({ ...own, id })
     await expect(at.founder.checkObservation({ ...own, id })).rejects.toThrow(/still at its last run/)
     const { currentRun } = await read(id)
@@ -259,6 +266,7 @@ describe('a check', () => {
         latestRun: { status: 'Failed', errorMessage: expect.stringMatching(/without saying/) },
       },
     ])
+    expect(toldToBrief()).toMatch(/the latest check failed: .*without saying/)
   })
 
   it.each([
@@ -585,8 +593,10 @@ it('asks for a decision from its day on, until the initiative has its verdict', 
   expect(await attention()).toEqual([])
   time = new Date('2026-03-11T12:00:00Z')
   expect(await attention()).toEqual([id])
+  expect(toldToBrief()).toContain('wanted to decide by 2026-03-11')
   await at.founder.resolveMission({ sessionId, verdict: 'met', summary: 'It works.' })
   expect(await attention()).toEqual([])
+  expect(toldToBrief()).not.toContain('wanted to decide')
   // It is taken up again, and wants another one.
   await at.founder.steerMission({ sessionId, content: 'Does it last?' })
   expect(await attention()).toEqual([id])

@@ -8,6 +8,7 @@ import { supportReviews } from '../../cases/support-reviews.ts'
 import { nameOf } from '../../conversations/conversation.ts'
 import { missionBoard } from '../../initiatives/board.ts'
 import type { MissionSummary } from '../../initiatives/records.ts'
+import { besidesFindings } from '../../observations/besides-findings.ts'
 import { latestChecks } from '../../observations/next-check.ts'
 import { IS_OBSERVATION, observationOf } from '../../observations/observation.ts'
 import { standingOf } from '../../observations/standing.ts'
@@ -121,14 +122,16 @@ const observed = (store: Store, workspaceId: string, clock: (at: string) => stri
       if (config.observation.status === 'planned')
         return `[${config.name}](/observe/${row.id}): not started; nothing is read before the founder starts it`
       const check = standingOf(latestChecks(store, row.id), config)
-      if (!check) return []
-      const { overall, headline, attention, checkedAt } = check
+      const reason = check?.attention.reason
       const found = [
-        overall.replaceAll('_', ' '),
-        headline,
-        attention.reason && `needs a look: ${attention.reason}`,
+        check
+          ? `${clock(check.checkedAt)}: ${check.overall.replaceAll('_', ' ')}`
+          : 'no check has found anything yet',
+        check?.headline,
+        reason && `needs a look: ${reason}`,
+        ...besidesFindings(store, row, check),
       ]
-      return `[${config.name}](/observe/${row.id}), ${clock(checkedAt)}: ${found.filter(Boolean).join('; ')}`
+      return `[${config.name}](/observe/${row.id}), ${found.filter(Boolean).join('; ')}`
     })
 
 /**
