@@ -52,8 +52,11 @@ export const readDocument = agentTool({
       conversation.workspace_id,
     )
     if (!document) throw notFound('document')
-    const { title, versionId, updatedAt } = document
+    const { title, updatedAt } = document
     const content = document.type === SNAPSHOT ? toldSnapshot(snapshotOf(document)) : document.content
-    return { title, versionId, updatedAt, ...pageFrom(content, offset) }
+    const page = pageFrom(content, offset)
+    // Nobody writes the whole anew who read a part of it. Without any version, an agent would go on from its own last save.
+    const versionId = page.nextOffset ? 'comes with the last page' : document.versionId
+    return { title, versionId, updatedAt, ...page }
   },
 })

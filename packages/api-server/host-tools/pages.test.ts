@@ -32,6 +32,25 @@ it.each([
   expect((await read('read_document', { artifactId })) === content).toBe(true)
 })
 
+it('lets nobody save a long document anew of which they read a part', async () => {
+  const use = async (tool: string, input: Record<string, unknown>) =>
+    (await at.agent.reports(sessionId, calls(tool, input)))[0] as {
+      artifactId: string
+      versionId: string
+      content: string
+      nextOffset?: number
+    }
+  const content = 'The hull is dry.\n'.repeat(3000)
+  const { artifactId, versionId: written } = await use('save_document', { title: 'Log', content })
+  const page = await use('read_document', { artifactId })
+  const save = (versionId: string) =>
+    use('save_document', { title: 'Log', artifactId, versionId, content: 'x' })
+  await expect(save(page.versionId)).rejects.toThrow('holds words that you don’t start from')
+  expect(await use('read_document', { artifactId, offset: page.nextOffset })).toMatchObject({
+    versionId: written,
+  })
+})
+
 it('hands out any other long answer as pages of its JSON', async () => {
   const { founder, workspaceSlug } = at
   const notes = Array(1500).fill('Они спрашивают о причале.').join(' ')
