@@ -15,8 +15,9 @@ export const discussionTitle = z.string().trim().min(1, 'Give this discussion a 
 const TEMPLATES = {
   working_agreements: (store: Store, workspaceId: string) =>
     [
-      '[Quorvane] The founder wants to go through how agents work in this company. This is in force for them now:',
+      'The founder wants to go through how agents work in this company. This is in force for them now:',
       ...guidanceOf(store, workspaceId, SLUGS).texts,
+      'That is all that is in force. The founder says:',
     ].join('\n\n'),
 }
 
