@@ -136,7 +136,7 @@ const observed = (store: Store, workspaceId: string, clock: (at: string) => stri
 
 /**
  * What agents found by the clock or on an event stands nowhere else; each knows its own. Of each the latest report, and all
- * since the run before this one: an agent that works on events may have had several.
+ * since the run before this one: an agent that works on events may have had several. Support's findings stand in its cases.
  */
 const reported = (
   store: Store,
@@ -157,7 +157,7 @@ const reported = (
       workspaceId,
       own ?? null,
     )
-    .filter(row => row.id !== own && builtInOf(configOf(row)) === null)
+    .filter(row => row.id !== own && !['support', 'brief'].includes(builtInOf(configOf(row)) ?? ''))
     .map(
       row =>
         `[${configOf(row).name}](/automations/runs/${row.runId}), ${clock(row.at)}: ${shortened(lastReply(store, row.conversation) ?? '', 600)}`,

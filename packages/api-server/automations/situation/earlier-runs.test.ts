@@ -41,9 +41,15 @@ it('tells every later run what the founder said to one, and other agents what it
     await takes(paid.runId)
     await ends(paid.runId, said)
   }
+  const { automations } = await founder.listAutomations({ workspaceSlug })
+  const library = automations.find(one => one.config.name === 'Library')!
+  const kept = await founder.runAutomation({ workspaceSlug, id: library.id })
+  await takes(kept.runId)
+  await ends(kept.runId, 'Two price lists disagree.')
   const next = await founder.runAutomation({ workspaceSlug, id: other.id })
   const situation = await takes(next.runId)
-  for (const said of ['Berth 4', 'Berth 7']) expect(situation).toContain(`: ${said} is paid.`)
+  for (const said of ['Berth 4 is paid.', 'Berth 7 is paid.', 'Two price lists disagree.'])
+    expect(situation).toContain(`: ${said}`)
   expect(situation).not.toContain(': Nothing again.')
   await close()
 })
