@@ -24,7 +24,7 @@ export const readDocument = agentTool({
       .trim()
       .max(200)
       .default('')
-      .describe('Lists only documents with these words in their title or text.'),
+      .describe('Lists only documents with this word or phrase in their title or text.'),
     after: idOf('artifacts').optional().describe(GO_ON),
   }),
   run({ services: { store }, conversation }, { artifactId, search, after, offset }) {

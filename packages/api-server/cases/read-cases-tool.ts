@@ -20,7 +20,7 @@ export const readCases = agentTool({
       .trim()
       .max(200)
       .default('')
-      .describe('Words of the conversation, or the customer as the case names them.'),
+      .describe('A word or phrase of the conversation, or the customer as the case names them.'),
     state: z.enum(['open', 'resolved']).optional(),
     after: idOf('cases').optional().describe(GO_ON),
   }),

@@ -23,7 +23,7 @@ export const readSales = agentTool({
       .trim()
       .max(200)
       .default('')
-      .describe('Words in the name, company, contact or address of leads.'),
+      .describe('A word or phrase in the name, company, contact or address of leads.'),
     status: z.enum(['active', 'lost']).optional(),
     stageId: madeId.optional(),
     audienceId: idOf('sales_records').optional(),
