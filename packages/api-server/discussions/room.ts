@@ -1,5 +1,6 @@
 import { COMPANY_TOOLS } from '../company-tools.ts'
 import type { Room } from '../conversations/room.ts'
+import { begunInitiatives } from '../initiatives/discussion-handoff.ts'
 import { saveGoal } from '../work/save-goal-tool.ts'
 import { saveSetupBrief } from '../workspaces/setup-briefs.ts'
 import { discussion } from './instructions.ts'
@@ -11,6 +12,6 @@ export const discussionRoom: Room = {
   surface: 'company_discussion',
   instructions: discussion,
   guidance: ['decision-rules', 'research-a-question', 'write-for-customers'],
-  situation: [],
+  situation: [begunInitiatives],
   tools: [...COMPANY_TOOLS, saveGoal, saveSetupBrief],
 }

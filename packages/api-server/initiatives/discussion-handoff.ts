@@ -1,11 +1,13 @@
 // A discussion hands an idea over as a brief, from which an initiative starts.
 import { z } from 'zod'
 import { artifactIn } from '../artifacts/artifact-in.ts'
+import { type ConversationRow, nameOf } from '../conversations/conversation.ts'
 import { IS_DISCUSSION } from '../discussions/discussion.ts'
 import { notFound } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
+import type { GivenSource } from '../turns/given/given-source.ts'
 
 /** Links the brief to the discussion that it came from, and to the initiative that it started. */
 export const HANDOFF = 'discussion_handoff'
@@ -32,3 +34,20 @@ const sourceOf = (store: Store, artifactId: string) =>
     artifactId,
     HANDOFF,
   )
+
+/** What became of the ideas that the founder took out of this discussion: its agent sees no other conversation. */
+export const begunInitiatives: GivenSource = (store, { id }) => {
+  const begun = store.all<ConversationRow>(
+    `SELECT c.* FROM links brief JOIN links l ON l.ref = brief.ref AND l.kind = brief.kind
+       JOIN conversations c ON c.id = l.conversation_id
+     WHERE brief.conversation_id = ? AND brief.kind = ? AND c.id != brief.conversation_id ORDER BY c.rowid`,
+    id,
+    HANDOFF,
+  )
+  if (begun.length === 0) return null
+  const lines = begun.map(initiative => `- ${nameOf(initiative)}: ${initiative.stage}`)
+  return {
+    text: `# Initiatives that the founder began from this discussion\n${lines.join('\n')}`,
+    sources: [],
+  }
+}

@@ -1,10 +1,12 @@
 import { insightQuery } from '@quorvane/operating-contracts'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { createArtifact } from '../artifacts/save-artifact.ts'
+import { conversationById } from '../conversations/conversation.ts'
 import { addLink } from '../conversations/links.ts'
 import { openConversation } from '../conversations/open-conversation.ts'
 import { saveSnapshot } from '../insights/insight-snapshot.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
+import { givenTo } from '../turns/given/given.ts'
 import { HANDOFF } from './discussion-handoff.ts'
 
 let at: FounderAtWork
@@ -58,6 +60,9 @@ it('starts one initiative from a brief, and only from the version that was read'
   expect((await at.founder.getMission({ sessionId })).links).toMatchObject([
     { kind: HANDOFF, ref: brief.artifactId },
   ])
+  // The discussion's agent, asked how it goes, knows that it began.
+  const { situation } = givenTo(store, conversationById(store, discussionId))
+  expect(situation).toContain('\n- document: Discovering')
 
   await at.founder.updateArtifact({ artifactId: brief.artifactId, content: 'Lower it.', tags: [] })
   const late = { discussionHandoffId: brief.artifactId, discussionHandoffVersionId: read.sourceVersionId }

@@ -2,6 +2,7 @@ import { readDocument } from '../artifacts/read-document-tool.ts'
 import { saveDocument } from '../artifacts/save-document-tool.ts'
 import { readCases } from '../cases/read-cases-tool.ts'
 import type { Room } from '../conversations/room.ts'
+import { begunInitiatives } from '../initiatives/discussion-handoff.ts'
 import { readMetricsTool } from '../insights/read-metrics-tool.ts'
 import { readPosthogTool } from '../insights/read-posthog-tool.ts'
 import { completeSetup } from './complete-setup-tool.ts'
@@ -16,7 +17,7 @@ export const setupRoom: Room = {
   surface: 'company_setup',
   instructions: setup,
   guidance: [],
-  situation: [],
+  situation: [begunInitiatives],
   tools: [
     readDocument,
     saveDocument,
