@@ -43,11 +43,12 @@ export function beginDueRuns(store: Store) {
     })
 }
 
-/** A run that heard of a decision while its automation was at another one. */
+/** A run that heard of a decision while its automation was at another one; one that still waits for an answer hears it there. */
 function goOnAfterDecisions(store: Store) {
   const told = store.all<ConversationRow>(
     `SELECT c.* FROM conversations c JOIN automations a ON a.id = c.subject_id
      WHERE c.id IN (SELECT conversation_id FROM messages WHERE queued = 1) AND a.enabled = 1 AND ${IS_AUTOMATION}
+       AND NOT EXISTS (SELECT 1 FROM runs WHERE conversation_id = c.id AND finished_at IS NULL)
      ORDER BY c.rowid`,
   )
   for (const run of told)
