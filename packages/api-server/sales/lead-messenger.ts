@@ -1,7 +1,6 @@
 // Sends a lead's message and brings the lead in line: the message joins its history, or stays a draft.
 import { randomUUID } from 'node:crypto'
 import {
-  dayIn,
   leadMessageAction,
   type SalesActivity,
   type SalesLead,
@@ -9,7 +8,7 @@ import {
   socialPlatformName,
 } from '@quorvane/operating-contracts'
 import type { z } from 'zod'
-import { timezoneOf, todayOf } from '../account/clock.ts'
+import { todayOf } from '../account/clock.ts'
 import { type Dispatched, executor, type Settlement } from '../decisions/executor.ts'
 import { requireSettled } from '../decisions/under-way.ts'
 import { likeSent } from '../inbox/answers.ts'
@@ -22,7 +21,7 @@ import { Refusal } from '../refusal.ts'
 import { requirePublishing } from '../social/publishing.ts'
 import type { Store } from '../store/store.ts'
 import { type DirectMessage, keepBegun } from './lead-talks.ts'
-import { findLead, followUpDay, writeSalesRecord } from './sales-record.ts'
+import { findLead, followUpDay, ownDay, writeSalesRecord } from './sales-record.ts'
 
 export type Letter = z.output<typeof leadMessageAction.payload>['letter']
 
@@ -156,13 +155,4 @@ function afterSending(store: Store, workspaceId: string, lead: SalesLead, sent: 
       followUpDay(store, workspaceId, activities, todayOf(store, workspaceId)),
     activities,
   }
-}
-
-/** A day to come that the founder chose, such as that of a call, and not the one that the last message set. */
-function ownDay(store: Store, workspaceId: string, { dueDate, activities }: SalesLead): string | null {
-  if (!dueDate || dueDate <= todayOf(store, workspaceId)) return null
-  const last = activities.findLast(({ kind }) => kind === 'sent' || kind === 'reply')
-  if (last?.kind !== 'sent') return dueDate
-  const day = dayIn(new Date(last.at), timezoneOf(store, workspaceId))
-  return dueDate === followUpDay(store, workspaceId, activities, day) ? null : dueDate
 }

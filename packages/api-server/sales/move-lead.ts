@@ -12,7 +12,7 @@ import { notFound, Refusal } from '../refusal.ts'
 import { requireCurrent, seenRevision } from '../store/current.ts'
 import { idOf } from '../store/record-id.ts'
 import { inWorkspace } from '../trpc.ts'
-import { findLead, pipelineOf, writeSalesRecord } from './sales-record.ts'
+import { BEFORE_REPLY, findLead, ownDay, pipelineOf, writeSalesRecord } from './sales-record.ts'
 
 export const moveSalesLead = inWorkspace
   .input(z.object({ recordId: idOf('sales_records'), expectedRevision: seenRevision, event: salesMove }))
@@ -23,6 +23,7 @@ export const moveSalesLead = inWorkspace
       const moved = move(lead, input.event, {
         pipeline: pipelineOf(store, workspace.id).document,
         today: todayOf(store, workspace.id),
+        ownDay: ownDay(store, workspace.id, lead),
         at: store.now().toISOString(),
       })
       return writeSalesRecord(store, touch, row, moved)
@@ -32,10 +33,12 @@ export const moveSalesLead = inWorkspace
 interface Now {
   pipeline: SalesPipelineDocument
   today: string
+  /** The day to come that the founder chose for the lead. */
+  ownDay: string | null
   at: string
 }
 
-export function move(lead: SalesLead, event: SalesMove, { pipeline, today, at }: Now): SalesLead {
+export function move(lead: SalesLead, event: SalesMove, { pipeline, today, ownDay, at }: Now): SalesLead {
   const noted = (text: string): SalesLead['activities'] => [
     ...lead.activities,
     { id: randomUUID(), kind: 'stage', text, at },
@@ -44,8 +47,9 @@ export function move(lead: SalesLead, event: SalesMove, { pipeline, today, at }:
     const stage = pipeline.stages.find(one => one.id === stageId)
     if (!stage) throw notFound('stage')
     const isWon = stage === pipeline.stages.at(-1)
-    // After a first message the follow-up waits; everything else can be gone on with today.
-    const dueDate = isWon ? null : stageId === 'contacted' ? addDays(today, pipeline.cadenceDays[0]!) : today
+    // After a first message the follow-up waits; everything else can be gone on with today. An agreed call keeps its day.
+    const next = stageId === 'contacted' ? addDays(today, pipeline.cadenceDays[0]!) : today
+    const dueDate = isWon ? null : (BEFORE_REPLY.includes(stageId) && ownDay) || next
     return { ...lead, stageId, stageSince: at, dueDate, activities: noted(`Moved to ${stage.name}`) }
   }
   const lost = (reasonId: string): SalesLead => {

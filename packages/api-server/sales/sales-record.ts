@@ -1,11 +1,13 @@
 import { randomUUID } from 'node:crypto'
 import {
   addDays,
+  dayIn,
   type SalesActivity,
   type SalesAudience,
   type SalesLead,
   type SalesPipelineDocument,
 } from '@quorvane/operating-contracts'
+import { timezoneOf, todayOf } from '../account/clock.ts'
 import type { MissionLink } from '../conversations/records.ts'
 import { happened } from '../happenings/happening.ts'
 import { notFound } from '../refusal.ts'
@@ -42,6 +44,9 @@ const FIRST_PIPELINE: SalesPipelineDocument = {
   goal: null,
 }
 
+/** Stages in which nobody has answered yet. */
+export const BEFORE_REPLY = ['found', 'qualified', 'contacted']
+
 /** Every workspace has one from its first day. */
 export const addPipeline = (store: Store, workspaceId: string) => {
   const at = store.now().toISOString()
@@ -73,6 +78,15 @@ export function followUpDay(
   const { cadenceDays } = pipelineOf(store, workspaceId).document
   const touches = activities.filter(({ kind }) => kind === 'sent').length
   return addDays(day, cadenceDays[touches - 1] ?? cadenceDays.at(-1)!)
+}
+
+/** A day to come that the founder chose, such as that of a call, and not the one that the last message set. */
+export function ownDay(store: Store, workspaceId: string, { dueDate, activities }: SalesLead): string | null {
+  if (!dueDate || dueDate <= todayOf(store, workspaceId)) return null
+  const last = activities.findLast(({ kind }) => kind === 'sent' || kind === 'reply')
+  if (last?.kind !== 'sent') return dueDate
+  const day = dayIn(new Date(last.at), timezoneOf(store, workspaceId))
+  return dueDate === followUpDay(store, workspaceId, activities, day) ? null : dueDate
 }
 
 export function findSalesRow(store: Store, workspaceId: string, id: string): SalesRow {

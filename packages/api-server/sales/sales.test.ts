@@ -54,6 +54,18 @@ it('takes a lead through the pipeline, and keeps its history', async () => {
   await expect(move(id, 6, { type: 'qualify' })).rejects.toThrow(/newly found/)
 })
 
+it('keeps the day of an agreed call until somebody answers', async () => {
+  const document = { ...lead('Skagen'), dueDate: '2026-03-12' }
+  const { id } = await at.founder.saveSalesRecord({ ...own, document })
+  const steps: [SalesMove, string][] = [
+    [{ type: 'qualify' }, '2026-03-12'],
+    [{ type: 'move', stageId: 'contacted' }, '2026-03-12'],
+    [{ type: 'move', stageId: 'replied' }, '2026-03-10'],
+  ]
+  for (const [index, [event, dueDate]] of steps.entries())
+    expect((await move(id, index + 1, event)).document).toMatchObject({ dueDate })
+})
+
 it('lists leads with what was written to them', async () => {
   const activity = (kind: 'sent' | 'reply', day: string) => ({
     id: day,
