@@ -2,6 +2,7 @@
 import {
   addDays,
   completedDays,
+  DAY_MS,
   dayIn,
   type InsightPeriod,
   insightDayCount,
@@ -18,8 +19,12 @@ import type { Store } from '../store/store.ts'
 
 type Window = Measure['window']
 
-function periodOfWindow(store: Store, { timezone, observation }: ObservationConfig, window: Window) {
-  const now = store.now()
+function periodOfWindow(
+  store: Store,
+  { timezone, observation }: ObservationConfig,
+  window: Window,
+  now = store.now(),
+) {
   if (window.kind === 'rolling') return completedDays(window.days, now, timezone)
   const today = dayIn(now, timezone)
   const from = dayIn(new Date(observation.startedAt ?? now), timezone)
@@ -28,10 +33,17 @@ function periodOfWindow(store: Store, { timezone, observation }: ObservationConf
 }
 
 /** The days of its window; of what agents record, those up to the latest number that still stands. */
-export function periodOfMeasure(store: Store, config: ObservationConfig, { window, metricId }: Measure) {
-  const wanted = periodOfWindow(store, config, window)
+export function periodOfMeasure(
+  store: Store,
+  config: ObservationConfig,
+  { window, metricId }: Measure,
+  /** Also a number that was recorded today. */
+  withToday = false,
+) {
   const metric = metricId && recordedMetric(store, metricId)
-  return (metric && periodOnRecord(store, metric, wanted, window)) || wanted
+  const tomorrow = new Date(store.now().getTime() + DAY_MS)
+  const known = periodOfWindow(store, config, window, withToday ? tomorrow : undefined)
+  return (metric && periodOnRecord(store, metric, known, window)) || periodOfWindow(store, config, window)
 }
 
 /** An agent that records yesterday comes when the laptop opens, on Mondays after a weekend. */

@@ -24,6 +24,8 @@ interface Asked {
   measures: Measure[]
   /** Other dates than those of the measures' own windows. */
   period?: InsightPeriod
+  /** What agents recorded today counts too. */
+  withToday?: boolean
 }
 
 /** Measures of the same days and people are read together, and saved as one measurement. */
@@ -44,10 +46,10 @@ export async function readMeasures(services: Services, asked: Asked): Promise<Ob
 
 type Question = Omit<InsightQuery, 'metricIds'>
 
-function questionOf(store: Store, { config, period }: Asked, measure: Measure): Question {
+function questionOf(store: Store, { config, period, withToday }: Asked, measure: Measure): Question {
   const { filters, baseline } = measure
   return {
-    period: period ?? periodOfMeasure(store, config, measure),
+    period: period ?? periodOfMeasure(store, config, measure, withToday),
     filters,
     granularity: 'day',
     comparison: { mode: baseline.kind === 'previous_period' ? 'previous_period' : 'none' },

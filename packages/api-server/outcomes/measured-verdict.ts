@@ -21,7 +21,9 @@ export async function criteriaNow(services: Services, missionId: string, chosen:
   const checked = measuredVerdict(store, missionId)
   if (!checked || checked === chosen) return new Map()
   const read = weighed(store, missionId).map(async ({ row, config, measures }) => {
-    const readings = await readMeasures(services, { workspaceId: row.workspace_id, config, measures })
+    const asked = { workspaceId: row.workspace_id, config, measures }
+    // An initiative is closed on the day that its last number is told.
+    const readings = await readMeasures(services, { ...asked, withToday: true })
     return measures.map((measure, at) => [measure.id, criterionStatus(measure, readings[at])] as const)
   })
   const late = new Promise<[]>(resolve => setTimeout(resolve, MOST_MS, []).unref())

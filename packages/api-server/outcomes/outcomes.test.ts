@@ -140,29 +140,36 @@ it.each<[string, (id: string, missionId: string) => Promise<unknown>]>([
   expect(outcome).toEqual({ verdict: 'met', overrode: false })
 })
 
-it('leaves the verdict to the founder where the numbers say otherwise since the check', async () => {
-  const { sessionId } = await at.founder.startMission({ ...own, objective: 'Win members' })
-  const members = {
-    label: 'Members',
-    description: '',
-    format: 'count',
-    aggregation: 'snapshot',
-    goodDirection: 'up',
-  }
-  const count = async (value: number) => {
-    const reading = { metric: members, value, observedAt: new Date(Date.now() - 86_400_000).toISOString() }
-    const [kept] = await at.agent.reports(
-      sessionId,
-      calls('record_reading', { ...reading, source: 'Members' }),
-    )
-    return (kept as { metricId: string }).metricId
-  }
-  const metricId = await count(80)
-  await observed(sessionId, [{ ...target('outcome', 'met'), metricId, criterion: atLeast(100) }])
-  await count(120)
-  const outcome = await at.founder.resolveMission({ sessionId, verdict: 'met', summary: 'We are 120.' })
-  expect(outcome).toEqual({ verdict: 'met', overrode: false })
-})
+it.each([
+  ['yesterday', 1],
+  ['today', 0],
+])(
+  'leaves the verdict to the founder where the numbers of %s say otherwise than the check',
+  async (when, ago) => {
+    const { sessionId } = await at.founder.startMission({ ...own, objective: 'Win members' })
+    const members = {
+      label: `Members ${when}`,
+      description: '',
+      format: 'count',
+      aggregation: 'snapshot',
+      goodDirection: 'up',
+    }
+    const count = async (value: number, daysAgo: number) => {
+      const observedAt = new Date(Date.now() - daysAgo * 86_400_000).toISOString()
+      const reading = { metric: members, value, observedAt }
+      const [kept] = await at.agent.reports(
+        sessionId,
+        calls('record_reading', { ...reading, source: 'Members' }),
+      )
+      return (kept as { metricId: string }).metricId
+    }
+    const metricId = await count(80, 1)
+    await observed(sessionId, [{ ...target('outcome', 'met'), metricId, criterion: atLeast(100) }])
+    await count(120, ago)
+    const outcome = await at.founder.resolveMission({ sessionId, verdict: 'met', summary: 'We are 120.' })
+    expect(outcome).toEqual({ verdict: 'met', overrode: false })
+  },
+)
 
 it('asks a source only where it could overrule the founder, and lets the founder’s word hold without an answer', async () => {
   let asked = 0
