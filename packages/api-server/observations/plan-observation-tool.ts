@@ -27,7 +27,11 @@ const plan = z.object({
         label: z.string().trim().min(1).max(160),
         purpose: z.string().max(4000).default(''),
         role: z.enum(MEASURE_ROLES),
-        metricId: metricId.optional().describe('A metric that read_metrics lists.'),
+        metricId: metricId
+          .optional()
+          .describe(
+            'A metric that read_metrics lists; record_reading begins one that isn’t kept yet. Without it the founder can’t start.',
+          ),
         days: z.int().min(1).max(366).default(7).describe('How many completed days each reading covers.'),
         target: measureCriterion
           .default({ kind: 'none' })
