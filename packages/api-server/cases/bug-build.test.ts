@@ -79,8 +79,9 @@ async function lookAgain({ conversation, ...work }: Seen, ...diagnoses: Diagnosi
   else await founder.investigateCase({ ...own, caseId })
   const executionId = (await read()).investigation!.href!.split('/').at(-1)!
   const { turn } = await founder.claimRunnerWork({ executionId, deviceId: 'sample' })
-  for (const diagnosis of diagnoses)
-    await founder.callRunnerTool({
+  const answers: unknown[] = []
+  for (const diagnosis of diagnoses) {
+    const { answer } = await founder.callRunnerTool({
       executionId,
       callId: randomUUID(),
       name: 'report_case',
@@ -93,9 +94,11 @@ async function lookAgain({ conversation, ...work }: Seen, ...diagnoses: Diagnosi
         productWork: { ...work, description: `As of ${diagnosis}.`, acceptanceCriteria: 'No doubles.' },
       },
     })
+    answers.push(answer)
+  }
   await founder.answerRunnerWork({ executionId, outcome: { kind: 'completed' } })
   const found = async () => (await read()).triage!.groups![0]!
-  return { ...(await found()), found, told: turn!.situation }
+  return { ...(await found()), found, answers, told: turn!.situation }
 }
 const waiting = async () => (await founder.listDecisionQueue(own)).length
 
@@ -225,6 +228,24 @@ it('starts no second Build of a bug that is being mended, whatever the agent cal
   })
   const other = { conversation: 'Ida', title: 'Doubled berths', workItemId: null }
   expect(await lookAgain(other, 'verified_bug')).toMatchObject({ bugBuild: { state: 'started' } })
+})
+
+it('says that a Build has finished, whose bug came back in another way', async () => {
+  await addFolder()
+  await allowBuilds(3)
+  const first = await look('Ida', 'Doubled berths', 'verified_bug')
+  const again = { conversation: 'Ida', title: 'Doubled at night', workItemId: first.productWorkItem!.id }
+  const atWork = await lookAgain(again, 'verified_bug')
+  expect(atWork.answers).toEqual([expect.not.objectContaining({ buildHasDelivered: expect.anything() })])
+  const { run } = await founder.getMission({ sessionId: first.bugBuild!.route!.split('/').at(-1)! })
+  await founder.claimRunnerWork({ executionId: run!.id, deviceId: 'sample' })
+  await founder.answerRunnerWork({ executionId: run!.id, outcome: { kind: 'completed' } })
+  const { answers } = await lookAgain(again, 'verified_bug')
+  expect(answers).toMatchObject([{ buildHasDelivered: expect.stringContaining('null as workItemId') }])
+  expect(await lookAgain({ ...again, workItemId: null }, 'verified_bug')).toMatchObject({
+    productWorkItem: { title: 'Doubled at night' },
+    bugBuild: { state: 'started' },
+  })
 })
 
 it('mends a fault once that two customers report', async () => {

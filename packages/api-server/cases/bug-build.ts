@@ -2,8 +2,9 @@
 import { dayIn, startBuildAction, startOfDay } from '@quorvane/operating-contracts'
 import { timezoneOf } from '../account/clock.ts'
 import { automationOf, configOf } from '../automations/automation.ts'
+import { IS_OPEN, LATEST_STATUS } from '../builds/build-status.ts'
 import { openBuildOf } from '../builds/one-at-a-time.ts'
-import type { OwnRecord } from '../builds/own-record.ts'
+import { BUILDS, type OwnRecord } from '../builds/own-record.ts'
 import type { Services } from '../context.ts'
 import type { ConversationRow } from '../conversations/conversation.ts'
 import { addLink } from '../conversations/links.ts'
@@ -70,6 +71,14 @@ export function bugBuildOf(
     ? { isOpen: false, told: { state: 'failed', note: 'You rejected it.' } }
     : null
 }
+
+/** Its agent has ended its turn, and no initiative looks after it: what the Build left unmended, nobody mends. */
+export const hasDelivered = (store: Store, workItemId: string) =>
+  !!store.get(
+    `SELECT 1 FROM ${BUILDS} JOIN work_items w ON w.id = own.task_id AND w.mission_id IS NULL
+     WHERE w.id = ? AND ${IS_OPEN} AND ${LATEST_STATUS} = 'Completed'`,
+    workItemId,
+  )
 
 interface Bug {
   /** The investigation. */

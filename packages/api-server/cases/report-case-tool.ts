@@ -4,6 +4,7 @@ import { outward } from '../host-tools/outward-words.ts'
 import { offerInThread } from '../inbox/thread-case.ts'
 import { Refusal } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
+import { hasDelivered } from './bug-build.ts'
 import { findCase } from './case.ts'
 import { addCaseEvent } from './case-events.ts'
 import { caseRead } from './case-situation.ts'
@@ -61,6 +62,9 @@ const finding = z.object({
     .optional()
     .describe('What the product should change so that no customer has to write this again.'),
 })
+
+const DELIVERED =
+  'The agent of this Build has finished. A fault that it left is new work: save the report again with null as workItemId.'
 
 export const reportCase = agentTool({
   name: 'report_case',
@@ -151,6 +155,7 @@ export const reportCase = agentTool({
       productWorkItem,
       productHandoffError,
       bugBuild,
+      ...(productWorkItem && hasDelivered(store, productWorkItem.id) && { buildHasDelivered: DELIVERED }),
     }
   },
 })
