@@ -6,11 +6,12 @@ import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { signedIn } from '../trpc.ts'
 import { bugBuildOf } from './bug-build.ts'
-import { type CaseMessageRow, type CaseRow, findOwnCase, lastWordIn, messagesOfCase } from './case.ts'
-import { type CaseEventRow, eventsOfCase } from './case-events.ts'
+import { type CaseRow, findOwnCase, lastWordIn, messagesOfCase } from './case.ts'
+import { eventsOfCase } from './case-events.ts'
 import { INBOX, unavailableSince } from './known-sources.ts'
 import { identityOf } from './list-cases.ts'
 import type { CaseActionLink, CaseRecord, TriageDigest } from './records.ts'
+import { replyDraftsIn, suggestionsIn } from './reply-field.ts'
 
 /** By its id alone, as its room is opened. */
 export const getCase = signedIn
@@ -27,9 +28,6 @@ export const getCase = signedIn
     const events = eventsOfCase(store, row.id)
     const messages = messagesOfCase(store, row.id)
     const triage = triageOf(store, row)
-    const replies = events.filter(
-      ({ kind, metadata }) => kind === 'draft' && (JSON.parse(metadata) as JsonObject).kind === 'send_reply',
-    )
     return {
       ...identityOf(store, row),
       missionId: initiative?.id ?? null,
@@ -50,7 +48,7 @@ export const getCase = signedIn
         dueReason: row.check_back_at ? 'check_back' : null,
         dueAt: row.check_back_at,
         pendingWakeUpId: row.check_back_at && row.id,
-        pendingDraftEventId: replies.at(-1)?.id ?? null,
+        pendingDraftEventId: replyDraftsIn(events).at(-1)?.id ?? null,
       },
       messages: messages.map(({ id, author, writer, content, written_at }) => ({
         id,
@@ -70,25 +68,13 @@ export const getCase = signedIn
           createdAt: created_at,
         })),
       ...actionsOfCase(store, row.id),
-      suggestions: suggestionsIn(events, triage, lastWordIn(messages)),
+      suggestions: suggestionsIn(events, triage, lastWordIn(messages)).map(({ id, body, created_at }) => ({
+        id,
+        content: body,
+        createdAt: created_at,
+      })),
     }
   })
-
-/** An answer belongs to what it answers: only the latest look offers any, until somebody says more. */
-function suggestionsIn(
-  events: CaseEventRow[],
-  triage: TriageDigest | null,
-  last: CaseMessageRow | undefined,
-): CaseRecord['suggestions'] {
-  if (triage?.groups?.[0]?.verification?.status !== 'verified') return []
-  return events
-    .filter(({ kind, metadata }) => {
-      const { runId, answers } = JSON.parse(metadata) as JsonObject
-      return kind === 'suggestion' && runId === triage.automationRunId && answers === (last?.id ?? null)
-    })
-    .reverse()
-    .map(({ id, body, created_at }) => ({ id, content: body, createdAt: created_at }))
-}
 
 /** What the agent found, with what has become of it since. */
 function triageOf(store: Store, { workspace_id, triage }: CaseRow): TriageDigest | null {

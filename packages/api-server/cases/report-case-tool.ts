@@ -12,6 +12,7 @@ import { handOff } from './hand-off.ts'
 import { caseOf } from './investigation.ts'
 import { INBOX, statusesOf } from './known-sources.ts'
 import type { CaseFinding, TriageDigest } from './records.ts'
+import { FOUNDERS_DRAFT, savedReplyOf } from './reply-field.ts'
 
 const words = (longest: number) => z.string().trim().min(1).max(longest)
 
@@ -146,12 +147,13 @@ export const reportCase = agentTool({
       if (row.source === INBOX) offerInThread(store, touch, row, given.reply)
     }
     const { productWorkItem, productHandoffError, bugBuild } = group
-    const replyOffered = Boolean(given.reply) && isVerified
+    const replyWithheld = !isVerified
+      ? 'The founder sees no reply while the verification needs evidence.'
+      : savedReplyOf(store, row.id) && `The reply field holds another answer. ${FOUNDERS_DRAFT}`
     return {
       saved: true,
-      replyOffered,
-      ...(given.reply &&
-        !isVerified && { replyWithheld: 'The founder sees no reply while the verification needs evidence.' }),
+      replyOffered: Boolean(given.reply) && !replyWithheld,
+      ...(given.reply && replyWithheld && { replyWithheld }),
       productWorkItem,
       productHandoffError,
       bugBuild,

@@ -69,11 +69,13 @@ const reply = (content = 'It is on its way.'): CaseCommand => ({ kind: 'send_rep
 async function look(more: object) {
   await at.founder.investigateCase({ ...own, caseId: (await open()).id })
   const executionId = (await open()).investigation!.href!.split('/').at(-1)!
-  await at.founder.claimRunnerWork({ executionId, deviceId: 'sample' })
+  const { turn } = await at.founder.claimRunnerWork({ executionId, deviceId: 'sample' })
   const found = { summary: 'Both booked.', nextStep: 'Answer.', disposition: 'needs_reply' }
   const input = { ...found, verification: { status: 'verified' }, ...more }
-  await at.founder.callRunnerTool({ executionId, callId: randomUUID(), name: 'report_case', input })
+  const call = { executionId, callId: randomUUID(), name: 'report_case', input }
+  const { answer } = await at.founder.callRunnerTool(call)
   await at.founder.answerRunnerWork({ executionId, outcome: { kind: 'completed' } })
+  return { told: turn!.situation, answer }
 }
 
 it('imports a backlog page by page, goes on where it was, and brings nothing twice', async () => {
@@ -586,6 +588,30 @@ it('offers no answer to what somebody has said since, nor beside a later look th
   desk.writes('a', 'And how long may it be?')
   await sync()
   expect([await offered(), await reviews()]).toEqual([[], 0])
+})
+
+it('tells the support agent which answer still lies unsent, and that the founder’s own stays', async () => {
+  desk.writes('a', 'Two boats on one berth')
+  await sync()
+  expect((await look({ reply: 'Take the other one.' })).answer).toMatchObject({ replyOffered: true })
+  expect((await look({ reply: 'Take berth 4.' })).told).toContain('"unsentAnswer":"Take the other one."')
+  const { id: caseId, work } = await open()
+  await at.founder.updateCaseDraft({
+    ...own,
+    caseId,
+    expectedWorkflowRevision: work.revision,
+    draft: reply('Take berth 5.'),
+  })
+  const { told, answer } = await look({ reply: 'Take berth 6.' })
+  expect(told).toContain('"unsentAnswer":"Take berth 5."')
+  expect(answer).toMatchObject({
+    replyOffered: false,
+    replyWithheld: expect.stringContaining('founder’s own'),
+  })
+  await act(reply('Take berth 5.'))
+  const after = await look({ reply: 'Is it free now?' })
+  expect(after.told).not.toContain('unsentAnswer')
+  expect(after.answer).toMatchObject({ replyOffered: true })
 })
 
 it('lists a case for the founder once there is news for a customer who was answered', async () => {
