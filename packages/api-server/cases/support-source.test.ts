@@ -181,8 +181,22 @@ it('starts the founder’s own agent with what it listens to in a source, also o
   const asked = (await listed()).find(one => one.latestMessage?.content === 'Anybody there?')!
   expect(talk.caseId).toBe(asked.id)
   expect(asked.investigation?.href).not.toBe(`/automations/runs/${run!.id}`)
-  const { turn } = await at.founder.claimRunnerWork({ executionId: run!.id, deviceId: 'sample' })
-  expect(turn!.situation).toContain('takes the place of what the support agent found')
+  const takes = async (executionId: string) =>
+    (await at.founder.claimRunnerWork({ executionId, deviceId: 'sample' })).turn!.situation
+  expect(await takes(run!.id)).toContain('takes the place of what the support agent found')
+  await at.founder.answerRunnerWork({ executionId: run!.id, outcome: { kind: 'completed' } })
+  // What the founder says to it holds for every customer.
+  const { runId } = await at.founder.replyToAutomation({
+    ...own,
+    runId: run!.id,
+    message: 'Leave out names.',
+  })
+  await takes(runId)
+  await at.founder.answerRunnerWork({ executionId: runId, outcome: { kind: 'completed' } })
+  desk.writes('a', 'Another one')
+  await sync()
+  const next = (await runs()).find(one => one.id !== run!.id && one.id !== runId)!
+  expect(await takes(next.id)).toContain('Leave out names.')
 })
 
 it('sends exactly the approved answer, and shows it in the conversation', async () => {

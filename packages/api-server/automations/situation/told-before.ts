@@ -1,4 +1,5 @@
 import { timezoneOf } from '../../account/clock.ts'
+import { IS_SUPPORT } from '../../cases/investigation.ts'
 import type { Store } from '../../store/store.ts'
 import { localTime, shortened } from '../../text.ts'
 import type { GivenSource } from '../../turns/given/given-source.ts'
@@ -17,15 +18,17 @@ export function dated(store: Store, workspaceId: string, told: Told[]): string[]
 }
 
 /**
- * What the founder said and answered in earlier runs about the same. Each run is a talk of its own, and the one after the
- * next would no longer know what they asked for once and for all.
+ * What the founder said and answered in earlier runs. Each run is a talk of its own, and the one after the next would no
+ * longer know what they asked for once and for all. The support agent hears what was said of the same case: the rest is in
+ * its notes.
  */
 export const toldBefore: GivenSource = (store, { id, workspace_id }) => {
   const told = store.all<Told>(
     `WITH earlier AS (
        SELECT c.id FROM conversations this JOIN conversations c ON c.subject_id = this.subject_id AND c.rowid < this.rowid
          LEFT JOIN investigations its ON its.id = this.id LEFT JOIN investigations i ON i.id = c.id
-       WHERE this.id = ? AND i.case_id IS its.case_id)
+         LEFT JOIN automations a ON a.id = this.subject_id
+       WHERE this.id = ? AND (i.case_id IS its.case_id OR NOT (${IS_SUPPORT})))
      SELECT content AS text, created_at AS at FROM messages WHERE conversation_id IN earlier AND user_id IS NOT NULL
      UNION ALL SELECT answer ->> '$.answers', answered_at FROM prompts
        WHERE conversation_id IN earlier AND kind = 'question' AND answer ->> '$.answers' <> '{}'
