@@ -7,7 +7,7 @@ import { isSupportRun } from './support-run.ts'
 export const saveSupportNotes = agentTool({
   name: 'save_support_notes',
   description:
-    'For the support agent: write the whole text of the support notes anew when a case taught something that the next one needs. Name the revision that you were given.',
+    'For the support agent: write the whole text of the support notes anew when a case taught something that the next one needs, or the founder told you what holds for every case. Name the revision that you were given.',
   input: notesInput,
   run({ services: { store }, touch, conversation }, input) {
     if (!isSupportRun(store, conversation))
