@@ -132,6 +132,12 @@ it('starts exactly the approved ad, once, and counts it under the ceiling', asyn
   expect(now.ceiling).toMatchObject({ committedCents: 8000, leftCents: 12_000 })
 })
 
+it('shows an ad in the United Kingdom, also where the founder wrote UK', async () => {
+  const audience = { kind: 'reach' as const, countries: ['UK'], ageMin: 18, ageMax: 65 }
+  expect((await run(launch({ audience }))).dispatch).toMatchObject({ status: 'Executed' })
+  expect(zernio.ads.orders).toMatchObject([{ countries: ['GB'] }])
+})
+
 it('shows an ad that runs among the others, also while its network hasn’t listed it', async () => {
   const { adId } = await run(launch())
   const unlisted = zernio.ads.ads.splice(0)

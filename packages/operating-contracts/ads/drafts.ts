@@ -34,6 +34,8 @@ const reach = z.object({
       z
         .string()
         .regex(/^[A-Z]{2}$/)
+        // What the British write; networks know the code alone.
+        .overwrite(code => (code === 'UK' ? 'GB' : code))
         .meta({ examples: ['US'] }),
     )
     .min(1, 'Name at least one country.')
