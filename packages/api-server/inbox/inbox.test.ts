@@ -364,7 +364,7 @@ it('keeps a message waiting that was only read on the phone, and drops a comment
 })
 
 it('lets an agent’s draft go once somebody has said more, with its news', async () => {
-  const { threadId, read } = await open('conversation')
+  const { threadId, read, reply } = await open('conversation')
   const { sessionId } = await at.founder.startMission({ ...own, objective: 'Answer' })
   await at.agent.reports(sessionId, calls('draft_inbox_reply', { threadId, text: 'Yes.', suggested: 'case' }))
   const news = async () =>
@@ -383,6 +383,12 @@ it('lets an agent’s draft go once somebody has said more, with its news', asyn
   expect([(await read()).thread.draft, await news()]).toEqual([null, 0])
   await at.founder.makeInboxCase({ ...own, input: { threadId } })
   expect((await read()).thread.suggested).toBeNull()
+  // What an agent said of its draft alone goes with it.
+  const why = 'Name the berth before you send it.'
+  await at.agent.reports(sessionId, calls('draft_inbox_reply', { threadId, text: 'Good!', why }))
+  expect((await read()).thread.why).toBe(why)
+  await reply('Good!')
+  expect((await read()).thread.why).toBeNull()
 })
 
 it('goes on feeding the case that was made of a thread, which leads back to it', async () => {

@@ -68,11 +68,11 @@ interface Suggestion {
 export const listedOf = (row: ThreadRow) => JSON.parse(row.listed) as Listed
 export const draftOf = (row: ThreadRow) => (row.draft ? (JSON.parse(row.draft) as KeptDraft) : null)
 
-/** Nothing more where it was made already. */
-export function suggestionOf({ suggestion, lead_id, case_id }: ThreadRow): Suggestion {
+/** Nothing more where it was made already, or once the draft is gone that it only explained. */
+export function suggestionOf({ suggestion, draft, lead_id, case_id }: ThreadRow): Suggestion {
   const { suggested = null, why = null } = JSON.parse(suggestion ?? '{}') as Partial<Suggestion>
   const isMade = (suggested === 'lead' && lead_id) || (suggested === 'case' && case_id)
-  return isMade ? { suggested: null, why: null } : { suggested, why }
+  return isMade || !(suggested || draft) ? { suggested: null, why: null } : { suggested, why }
 }
 
 export function wordsOf({ kind, words }: Pick<ThreadRow, 'kind' | 'words'>): Words {
