@@ -87,7 +87,7 @@ export function changeDeliveries(
   touch({ workspaceId: row.workspace_id, entity: 'social', id: postId })
 }
 
-const RETRY_MS = 24 * 60 * 60 * 1000
+export const RETRY_MS = 24 * 60 * 60 * 1000
 
 /** A long video takes its network minutes: whoever looks there earlier finds nothing yet. */
 const PUBLISHING_MS = 5 * 60 * 1000

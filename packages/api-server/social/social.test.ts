@@ -3,6 +3,8 @@ import { createHash, randomBytes, randomUUID } from 'node:crypto'
 import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { companySituation } from '../automations/situation/company-situation.ts'
+import type { ConversationRow } from '../conversations/conversation.ts'
 import { dispatchQueued, recoverExecutions } from '../decisions/execution.ts'
 import { uploadFolder } from '../media/uploads.ts'
 import { calls } from '../sample/sample-agent.ts'
@@ -247,6 +249,9 @@ it('publishes again only where a network refused, and tells the founder of it', 
   expect(await at.agent.reports(sessionId, calls('read_social_posts', {}))).toMatchObject([
     { posts: [{ postId, founderCanRetryUntil: expect.any(String) }] },
   ])
+  const told = () =>
+    companySituation(at.services.store, { workspace_id: workspaceId } as ConversationRow)!.text
+  expect(told()).toContain(`(/growth/posts/${postId}), “The season opens.”: Published on LinkedIn.`)
   zernio.posts.refusals.clear()
   const stale = await change(postId)
   // Whether it was asked to is told by the post itself.
@@ -254,6 +259,7 @@ it('publishes again only where a network refused, and tells the founder of it', 
   await at.founder.retrySocialPost(stale)
   await pass(MINUTE)
   expect(await read(postId)).toMatchObject({ status: 'published', lastError: null })
+  expect(told()).not.toContain(postId)
   expect(zernio.requests.filter(({ path }) => path.endsWith('/retry'))).toHaveLength(1)
   await expect(at.founder.retrySocialPost(stale)).rejects.toThrow('changed since you opened it')
   await expect(at.founder.retrySocialPost(await change(postId))).rejects.toThrow('can’t be published again')

@@ -15,6 +15,7 @@ import { standingOf } from '../../observations/standing.ts'
 import type { CreativeRun } from '../../productions/records.ts'
 import { restingRuns } from '../../productions/run-record.ts'
 import { waitingLeads } from '../../sales/due-leads.ts'
+import { missingPosts } from '../../social/missing-posts.ts'
 import { publishingOf } from '../../social/publishing.ts'
 import type { Store } from '../../store/store.ts'
 import { localTime, shortened } from '../../text.ts'
@@ -65,7 +66,15 @@ export const companySituation: GivenSource = (store, { workspace_id, subject_id 
       restingRuns(store, workspace_id, LISTED).map(restsFor),
     ),
     list('Leads that wait for the founder, who finds them under Sales', waitingLeads(store, workspace_id)),
-    ...(publishingOf(store, workspace_id) ? [ON_NETWORKS] : []),
+    ...(publishingOf(store, workspace_id)
+      ? [
+          list(
+            'Posts that networks didn’t take, which the founder can publish again under Growth',
+            missingPosts(store, workspace_id, clock),
+          ),
+          ON_NETWORKS,
+        ]
+      : []),
     list(
       'Initiatives and talks, the last changed first',
       board.map(
