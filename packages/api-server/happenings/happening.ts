@@ -68,6 +68,8 @@ export interface Happenings {
   post: {
     /** The founder doesn't want it as it is. */
     rejected: Thing & { reason: string | null }
+    /** The service that publishes it has it, and may yet wait for its time. */
+    sent: Thing
   }
   /** On a social network. */
   account: {

@@ -2,6 +2,7 @@ import { sameClockIn } from '@quorvane/operating-contracts'
 import type { Follower } from '../happenings/happening.ts'
 import { tellAgent } from '../turns/tell-agent.ts'
 import { changeState, type ProgramRow } from './program.ts'
+import { giveWay } from './propose-cuts.ts'
 
 export const programFollower = {
   company: {
@@ -31,6 +32,8 @@ export const programFollower = {
           { goesOn: Boolean(reason) },
         )
     },
+    /** At once: the programme's post of the same film waits beside it, and would be approved, too. */
+    sent: giveWay,
   },
   initiative: {
     abandoned(store, touch, { id }) {

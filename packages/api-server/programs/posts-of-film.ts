@@ -1,6 +1,6 @@
 // Who else posts a film of a series: the founder may have written for it, too.
 import type { ActionRow } from '../decisions/action-row.ts'
-import { deliveriesOf, findPost } from '../social/post.ts'
+import { deliveriesOf, findPost, isOpen, type PostPayload } from '../social/post.ts'
 import type { Store } from '../store/store.ts'
 import type { Slot } from './slot.ts'
 
@@ -23,7 +23,11 @@ export const postsOfFilm = (store: Store, workspaceId: string, mediaId: string) 
     mediaId,
   )
 
-/** Another post than the slot's, once the film stands on all these accounts without that. */
+/** Once approved without a time of its own, it is out within minutes. */
+const goesOutNow = ({ status, payload }: Post) =>
+  status !== 'Pending' && (JSON.parse(payload) as PostPayload).intent.time.kind === 'on_approval'
+
+/** Another post than the slot's, once the film is or goes to all these accounts without that. */
 export function postedAlready(
   store: Store,
   { workspace_id: workspaceId, post_id }: Slot,
@@ -33,7 +37,7 @@ export function postedAlready(
   const others = postsOfFilm(store, workspaceId, mediaId).filter(post => post.post_id !== post_id)
   const there = others.flatMap(post =>
     deliveriesOf(findPost(store, workspaceId, post.post_id))
-      .filter(({ status }) => status === 'published')
+      .filter(delivery => delivery.status === 'published' || (isOpen(delivery) && goesOutNow(post)))
       .map(({ accountId }) => ({ accountId, postId: post.post_id })),
   )
   return accounts.every(({ accountId }) => there.some(one => one.accountId === accountId))

@@ -484,6 +484,8 @@ it.each([
   const still = async () => (await posts()).filter(({ status }) => status === 'awaiting_approval')
   expect(await still()).toHaveLength(2)
   await decide(written, 'approve')
+  // At once: whoever goes on to what else waits would post it twice.
+  expect(await still()).toHaveLength(waiting)
   for (let looks = 0; looks < 2; looks++) {
     clock += HOUR
     await followPosts(at.services)

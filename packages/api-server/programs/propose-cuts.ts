@@ -42,7 +42,7 @@ export async function proposeCuts(services: Services) {
 }
 
 /** The founder posted the film in their own words: the programme's post would be a second one. */
-function giveWay(store: Store) {
+export function giveWay(store: Store) {
   const waiting = store.all<Slot>(
     `SELECT s.* FROM program_slots s JOIN social_posts p ON p.id = s.post_id JOIN actions a ON a.id = p.action_id
      WHERE a.status = 'Pending' AND a.payload ->> '$.reason' IS NOT NULL`,

@@ -71,7 +71,7 @@ export const postPublisher = executor(publishPostAction, {
 
   known: onRecord,
 
-  settled({ services: { store }, touch }, { postId }, state) {
+  settled({ services: { store }, touch, action }, { postId }, state) {
     changeDeliveries(store, touch, postId, ({ status }) => {
       if (status === 'pending' && state !== 'succeeded')
         return { status: 'failed', error: 'It was not sent.' }
@@ -81,6 +81,8 @@ export const postPublisher = executor(publishPostAction, {
     // The service may know of it although its answer got lost.
     if (state === 'unconfirmed')
       store.run('UPDATE social_posts SET look_at = ? WHERE id = ?', fromNow(store, AHEAD_MS), postId)
+    if (state === 'succeeded')
+      happened(store, touch, 'post', 'sent', { id: postId, workspace_id: action.workspace_id })
   },
 })
 

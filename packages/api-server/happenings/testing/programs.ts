@@ -74,6 +74,38 @@ export const programCases: CasesOf<typeof programFollower> = {
       const { turn } = await stage.founder.claimRunnerWork({ executionId: run!.id, deviceId: 'sample' })
       expect(turn!.messages[0]!.content).toBe('Rejected: the post of this film (post p). Too loud.')
     },
+    async sent(stage) {
+      const { store } = stage.services
+      const program_id = await program(stage)
+      const { runId: run_id } = await production({ founder: stage.founder, own: stage }, {})
+      const common = { workspace_id: stage.workspace.id, created_at: '' }
+      const intent = {
+        media: [{ mediaId: 'film' }],
+        destinations: [{ accountId: 'li' }],
+        time: { kind: 'on_approval' },
+      }
+      const post = (id: string, status: string, reason: string | null, delivery: string) => {
+        const action = { type: 'publish_social_post', risk: 'Write', action_hash: '', status }
+        store.insert('actions', { ...common, ...action, id, payload: JSON.stringify({ reason, intent }) })
+        const deliveries = JSON.stringify([{ accountId: 'li', status: delivery }])
+        store.insert('social_posts', { ...common, id, action_id: id, revision: 1, deliveries })
+      }
+      store.write(touch => {
+        post('programmes', 'Pending', 'The program produced it.', 'pending')
+        post('founders', 'Executed', null, 'scheduled')
+        store.insert('program_slots', {
+          ...common,
+          run_id,
+          program_id,
+          version_id: '',
+          post_id: 'programmes',
+        })
+        happened(store, touch, 'post', 'sent', { id: 'founders', workspace_id: stage.workspace.id })
+      })
+      expect(store.get(`SELECT status FROM actions WHERE id = 'programmes'`)).toEqual({
+        status: 'Superseded',
+      })
+    },
   },
   initiative: {
     async abandoned(stage) {
