@@ -1,0 +1,35 @@
+import { builtInOf } from '@quorvane/operating-contracts'
+import type { Store } from '../../store/store.ts'
+import { shortened } from '../../text.ts'
+import { lastReply } from '../../turns/last-reply.ts'
+import { type AutomationRow, configOf, IS_AUTOMATION } from '../automation.ts'
+import { LISTED } from './listed.ts'
+
+/**
+ * What agents found by the clock or on an event stands nowhere else; each knows its own. Of each the latest report, and all
+ * since the run before this one: an agent that works on events may have had several. Support's findings stand in its cases.
+ */
+export const reported = (
+  store: Store,
+  workspaceId: string,
+  own: string | null | undefined,
+  clock: (at: string) => string,
+) =>
+  store
+    .all<AutomationRow & { runId: string; conversation: string; at: string }>(
+      `SELECT * FROM (
+         SELECT a.*, r.id AS runId, c.id AS conversation, r.finished_at AS at, max(r.rowid) AS latest,
+           row_number() OVER (PARTITION BY a.id ORDER BY max(r.rowid) DESC) AS nth
+         FROM automations a JOIN conversations c ON c.subject_id = a.id
+           JOIN runs r ON r.conversation_id = c.id AND r.status = 'Completed'
+         WHERE a.workspace_id = ? AND ${IS_AUTOMATION} GROUP BY c.id)
+       WHERE nth = 1 OR at > (SELECT created_at FROM conversations WHERE subject_id = ? ORDER BY rowid DESC LIMIT 1, 1)
+       ORDER BY nth > 1, latest DESC LIMIT ${LISTED}`,
+      workspaceId,
+      own ?? null,
+    )
+    .filter(row => row.id !== own && !['support', 'brief'].includes(builtInOf(configOf(row)) ?? ''))
+    .map(
+      row =>
+        `[${configOf(row).name}](/automations/runs/${row.runId}), ${clock(row.at)}: ${shortened(lastReply(store, row.conversation) ?? '', 600)}`,
+    )
