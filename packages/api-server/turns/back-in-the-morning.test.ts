@@ -1,7 +1,9 @@
 // The laptop is closed on whatever agents are at, and opened again.
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import { beginDueRuns } from '../automations/begin-due-runs.ts'
+import { companySituation } from '../automations/situation/company-situation.ts'
 import { receiveCase } from '../cases/receive-case.ts'
+import type { ConversationRow } from '../conversations/conversation.ts'
 import { filmBrief } from '../testing/film-brief.ts'
 import { measureOf, observationOfMeasures } from '../testing/observation-config.ts'
 import { connectDevice, startTestServer, type TestServer, until } from '../testing/test-server.ts'
@@ -108,6 +110,24 @@ it.each(Object.keys(begin) as (keyof typeof begin)[])('goes on with %s, and asks
   ])
   const { items } = await founder.client.listNotifications.query({ workspaceId: founder.workspace.id })
   expect(items.filter(({ kind }) => kind === 'run_failed')).toEqual([])
+})
+
+it('tells the morning’s brief of a question that the laptop was closed over', async () => {
+  const sessionId = await closeDuring('initiative')
+  const told = () =>
+    companySituation(store(), { workspace_id: founder.workspace.id } as ConversationRow)!.text.split(
+      '\n\n',
+    )[0]
+  const asked = new RegExp(`question.*, for \\[Sell more\\].*${sessionId}.*, and asked again`)
+  expect(told()).toMatch(asked)
+  device = await connectDevice(founder.client)
+  await until(() => device.turns.length)
+  expect(told()).toMatch(asked)
+  const executionId = await askSomething('p2')
+  expect(told()?.match(/question/g)).toHaveLength(1)
+  expect(told()).not.toContain('asked again')
+  await founder.client.answerRunnerWork.mutate({ executionId, outcome: { kind: 'completed' } })
+  expect(told()).toContain('Decisions: nothing')
 })
 
 it('asks again however often the machine was shut down over a question', async () => {

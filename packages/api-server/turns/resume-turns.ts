@@ -90,6 +90,12 @@ const GO_ON = 'Quorvane is open again. Go on from where the work stands now.'
 /** Agent tools take a question that broke off for one that the founder refused to answer. */
 const ASK_AGAIN = 'What you had asked the founder could not be answered: ask it again if it is still open.'
 
+/** The prompts `p` that a machine was closed over, until their agent has gone on from there or asks anew. */
+export const ASKED_AGAIN = `runs r JOIN prompts p ON p.run_id = r.id
+  WHERE r.exit_reason = '${DEVICE_GONE}' AND p.answer IS NULL AND NOT EXISTS (
+    SELECT 1 FROM runs later WHERE later.conversation_id = r.conversation_id AND later.rowid > r.rowid
+      AND (later.finished_at IS NOT NULL OR EXISTS (SELECT 1 FROM prompts WHERE run_id = later.id)))`
+
 /** Its agent is told again what it had not heard, and to go on from where it stood if it had begun. */
 function resume(store: Store, touch: Touch, conversation: ConversationRow) {
   const isChanged = store.run(

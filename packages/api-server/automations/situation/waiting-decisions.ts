@@ -5,6 +5,7 @@ import { AWAITS_REVIEW } from '../../designs/design-job.ts'
 import { promptNews } from '../../notifications/prompt-news.ts'
 import type { JsonObject } from '../../records.ts'
 import type { Store } from '../../store/store.ts'
+import { ASKED_AGAIN } from '../../turns/resume-turns.ts'
 
 type Matter = {
   kind: 'question' | 'permission' | 'design' | 'action'
@@ -12,6 +13,7 @@ type Matter = {
   name: string
   content: string
   since: string
+  isAskedAgain: 0 | 1
 }
 type Room = Pick<ConversationRow, 'id' | 'title' | 'objective' | 'subject_id'> & {
   room: ConversationRow['kind'] | null
@@ -25,21 +27,25 @@ export const waitingDecisions = (
 ): string[] =>
   store
     .all<Matter & Room>(
-      `SELECT w.kind, w.name, w.content, w.since, c.id, c.kind AS room, c.title, c.objective, c.subject_id
+      `SELECT w.kind, w.name, w.content, w.since, w.isAskedAgain,
+         c.id, c.kind AS room, c.title, c.objective, c.subject_id
        FROM (
          SELECT workspace_id, mission_id AS place, 'action' AS kind, type AS name, payload AS content,
-           created_at AS since FROM actions WHERE status = 'Pending'
-         UNION ALL SELECT workspace_id, conversation_id, kind, tool_name, input, created_at
+           created_at AS since, 0 AS isAskedAgain FROM actions WHERE status = 'Pending'
+         UNION ALL SELECT workspace_id, conversation_id, kind, tool_name, input, created_at, 0
            FROM prompts WHERE answered_at IS NULL
-         UNION ALL SELECT workspace_id, mission_id, 'design', title, '{}', updated_at
+         UNION ALL SELECT p.workspace_id, p.conversation_id, p.kind, p.tool_name, p.input, p.created_at, 1
+           FROM ${ASKED_AGAIN}
+         UNION ALL SELECT workspace_id, mission_id, 'design', title, '{}', updated_at, 0
            FROM design_jobs d WHERE ${AWAITS_REVIEW}
        ) w LEFT JOIN conversations c ON c.id = w.place WHERE w.workspace_id = ? ORDER BY w.since LIMIT 40`,
       workspaceId,
     )
-    .map(
-      row =>
-        `${matterOf(row)}${row.room ? `, for ${linked({ ...row, kind: row.room })}` : ''}, since ${clock(row.since)}`,
-    )
+    .map(row => {
+      const place = row.room ? `, for ${linked({ ...row, kind: row.room })}` : ''
+      const again = row.isAskedAgain ? ', and asked again as soon as its agent is back at work' : ''
+      return `${matterOf(row)}${place}, since ${clock(row.since)}${again}`
+    })
 
 function matterOf({ kind, name, content, ...room }: Matter & Room): string {
   const given = JSON.parse(content) as JsonObject
