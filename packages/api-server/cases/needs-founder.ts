@@ -23,7 +23,18 @@ const hasDraft = (name: string) =>
      WHERE e.case_id = ${name}.id AND e.kind = 'suggestion' AND e.metadata ->> '$.answers' = m.id
      AND e.metadata ->> '$.runId' = ${name}.triage ->> '$.automationRunId')`
 
-/** Open cases whose customer waits, or for whom a letter is ready; for a query that calls the case by this name. */
+/** Its latest report asks the founder something, and neither they nor anybody in the conversation have said more. */
+const asksFounder = (name: string) =>
+  `EXISTS (SELECT 1 FROM case_events e JOIN case_messages m ON m.rowid = ${lastWordOf(`${name}.id`)}
+     JOIN runs r ON r.id = e.metadata ->> '$.runId'
+     WHERE e.rowid = (SELECT max(rowid) FROM case_events WHERE case_id = ${name}.id AND kind = 'assessment')
+     AND e.metadata ->> '$.asks' = m.id
+     AND NOT EXISTS (SELECT 1 FROM runs later WHERE later.conversation_id = r.conversation_id AND later.rowid > r.rowid))`
+
+/**
+ * Open cases whose customer waits, for whom a letter is ready, or whose agent asks something; for a query that calls the
+ * case by this name.
+ */
 export const needsFounder = (name: string) =>
   `(${name}.state = 'open' AND NOT ${isDone(name)} AND ((SELECT author FROM case_messages WHERE rowid = ${lastWordOf(`${name}.id`)}) = 'customer'
-     OR ${hasDraft(name)}))`
+     OR ${hasDraft(name)} OR ${asksFounder(name)}))`

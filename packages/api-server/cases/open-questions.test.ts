@@ -123,3 +123,28 @@ it('makes one piece of work of a problem that two looks found side by side', asy
   expect(await reports(one, id)).toMatchObject({ productWorkItem: { id } })
   expect(await at.founder.listWorkItems(own)).toMatchObject([{ document: { evidence: [{}, {}] } }])
 })
+
+it('has a case wait for the founder whose agent asks something though the company spoke last', async () => {
+  const { store } = at.services
+  const messages = [
+    { author: 'customer', content: 'The money is on its way.', at: '2026-03-01T00:00:00Z' },
+    { author: 'support', content: 'Thank you, we look out for it.', at: '2026-03-01T01:00:00Z' },
+  ]
+  const said = { title: 'Deposit', customerRef: 'Åsa', topic: '', messages }
+  const caseId = store.write(touch => receiveCase(store, touch, at.workspace.id, said))
+  const waiting = async () => [
+    (await at.founder.listCases({ ...own, filter: 'needs_me' })).total,
+    (await at.founder.listAutomations(own)).supportReviews.length,
+  ]
+  look()
+  const runId = (await investigation(caseId))!.href!.split('/').at(-1)!
+  await at.founder.claimRunnerWork({ executionId: runId, deviceId: 'sample' })
+  expect(await waiting()).toEqual([0, 0])
+  const found = { summary: 'Nothing tells.', nextStep: 'Look at the bank.', disposition: 'waiting' }
+  const input = { ...found, verification: { status: 'needs_evidence' }, founderQuestions: ['Is it there?'] }
+  await at.founder.callRunnerTool({ executionId: runId, callId: randomUUID(), name: 'report_case', input })
+  await at.founder.answerRunnerWork({ executionId: runId, outcome: { kind: 'completed' } })
+  expect(await waiting()).toEqual([1, 1])
+  await at.founder.replyToAutomation({ ...own, runId, message: 'Yes, since Monday.' })
+  expect(await waiting()).toEqual([0, 0])
+})

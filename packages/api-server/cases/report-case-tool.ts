@@ -139,7 +139,8 @@ export const reportCase = agentTool({
     )
     const say = (event: Omit<Parameters<typeof addCaseEvent>[3], 'author'>) =>
       addCaseEvent(store, touch, row, { ...event, author: 'agent' })
-    say({ kind: 'assessment', body: given.summary, metadata: { nextStep: given.nextStep } })
+    const asks = given.founderQuestions.length > 0 && { asks: upTo ?? null, runId: run.id }
+    say({ kind: 'assessment', body: given.summary, metadata: { nextStep: given.nextStep, ...asks } })
     if (given.waitFor)
       say({ kind: 'decision', body: given.waitFor.note, metadata: { kind: 'wait', on: given.waitFor.on } })
     if (given.reply && isVerified) {
