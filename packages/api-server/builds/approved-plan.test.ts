@@ -288,6 +288,9 @@ it('offers no folder again that the founder took off the list, though a Build wo
   expect(initiativeSituation(store, planner)!.text).toContain('Builds worked in /code/harbour, too.')
   const above = { ...planner, working_directory: '/code' }
   expect(initiativeSituation(store, above)!.text).not.toContain('Builds worked in')
+  // On Windows it can.
+  store.write(() => store.run(String.raw`UPDATE conversations SET working_directory = 'C:\harbour'`))
+  expect(initiativeSituation(store, planner)!.text).not.toContain('Builds worked in')
 })
 
 it('asks for a folder by its whole path, and names those of the company', async () => {

@@ -84,13 +84,16 @@ function standing(store: Store, { id, kind, enabled, status }: SetupItem) {
     : `${status}; no check yet`
 }
 
-/** Codex shows a planning agent its own folder with all that lies in it, and calls all else missing. */
+/**
+ * Codex shows a planning agent its own folder with all that lies in it, and calls all else missing. On Windows it shows
+ * the whole disk.
+ */
 function outOfSight(store: Store, { id, engine, working_directory: own }: ConversationRow): string {
   const isShown = (folder: string) =>
-    own !== null && folder.startsWith(own) && /^([/\\]|$)/.test(folder.slice(own.length))
+    own !== null && folder.startsWith(own) && /^(\/|$)/.test(folder.slice(own.length))
   const folders = store
     .all<{ folder: string }>(
-      `SELECT DISTINCT b.working_directory AS folder FROM ${BUILDS} WHERE b.initiative_id = ? AND b.working_directory <> ''`,
+      `SELECT DISTINCT b.working_directory AS folder FROM ${BUILDS} WHERE b.initiative_id = ? AND b.working_directory LIKE '/%'`,
       id,
     )
     .filter(({ folder }) => !isShown(folder))
