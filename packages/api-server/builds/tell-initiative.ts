@@ -34,8 +34,10 @@ const resultOf = (store: Store, buildId: string) =>
     .all<{ content: string }>(
       `SELECT content FROM messages m WHERE conversation_id = ? AND role = 'Agent'
          AND rowid = (SELECT max(rowid) FROM messages WHERE run_id = m.run_id AND role = 'Agent')
-         AND run_id IN (SELECT id FROM runs WHERE id = ? OR (status = 'AwaitingInput' AND NOT waits_for_reply))
+         AND run_id IN (SELECT id FROM runs WHERE conversation_id = ?
+           AND (id = ? OR (status = 'AwaitingInput' AND NOT waits_for_reply)))
        ORDER BY rowid DESC`,
+      buildId,
       buildId,
       lastRun(store, buildId)?.id ?? null,
     )
