@@ -286,15 +286,20 @@ it('offers no folder again that the founder took off the list, though a Build wo
   store.write(() => store.run(`UPDATE conversations SET engine = 'codex' WHERE id = ?`, missionId))
   const planner = conversationById(store, missionId)
   expect(initiativeSituation(store, planner)!.text).toContain('Builds worked in /code/harbour, too.')
-  const above = { ...planner, working_directory: '/code' }
-  expect(initiativeSituation(store, above)!.text).not.toContain('Builds worked in')
+  for (const working_directory of ['/code', '/code/', '/code/harbour/'])
+    expect(initiativeSituation(store, { ...planner, working_directory })!.text).not.toContain('Builds worked')
   // On Windows it can.
   store.write(() => store.run(String.raw`UPDATE conversations SET working_directory = 'C:\harbour'`))
   expect(initiativeSituation(store, planner)!.text).not.toContain('Builds worked in')
 })
 
-it('asks for a folder by its whole path, and names those of the company', async () => {
+it('asks for a folder by its whole path, and takes those of the company as the founder wrote them', async () => {
   const { founder, workspaceSlug } = at
+  const folder = '/code/pier/'
+  await founder.changeWorkingDirectories({ workspaceSlug, folder, change: 'add' })
+  await use('propose_build', { taskId: prices, workingDirectory: '/code/pier' })
+  expect(await waiting()).toMatchObject([{ payload: { workingDirectory: folder } }])
+  await founder.changeWorkingDirectories({ workspaceSlug, folder, change: 'remove' })
   await founder.changeWorkingDirectories({ workspaceSlug, folder: '/code/harbour', change: 'add' })
   await expect(use('propose_build', { taskId: prices, workingDirectory: 'harbour' })).rejects.toThrow(
     'are: /code/harbour.',

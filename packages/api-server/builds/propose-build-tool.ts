@@ -10,8 +10,11 @@ import { workingDirectoriesOf } from '../workspaces/working-directories.ts'
 import { requireNoOpenBuild } from './one-at-a-time.ts'
 import { proposalsToBuild } from './proposed-builds.ts'
 
-/** As the company's folders are written: Builds in “/code/shop/” and “/code/shop” would not hear of each other. */
 const withoutEndSlash = (folder: string) => folder.replace(/(?<=[^:/\\])[/\\]+$/, '')
+
+/** As the founder wrote it: Builds in “/code/shop/” and “/code/shop” would not hear of each other. */
+const asWritten = (folder: string, known: (string | null)[]) =>
+  known.find(one => one && withoutEndSlash(one) === withoutEndSlash(folder)) ?? withoutEndSlash(folder)
 
 export const proposeBuild = agentTool({
   name: 'propose_build',
@@ -34,13 +37,13 @@ export const proposeBuild = agentTool({
         'The plan gives this task to the founder. Propose a change of the plan if an agent should do it.',
       )
     requireNoOpenBuild(services.store, taskId)
-    if (workingDirectory && !isWholePath(workingDirectory)) {
-      const folders = workingDirectoriesOf(services.store, conversation.workspace_id)
+    const folders = workingDirectoriesOf(services.store, conversation.workspace_id)
+    if (workingDirectory && !isWholePath(workingDirectory))
       throw new Refusal(
         'BAD_REQUEST',
         `Give the folder’s whole path. The company’s folders are: ${folders.join(', ') || 'none'}.`,
       )
-    }
+    const own = conversation.working_directory
     const design = approvedDesigns(services.store, conversation.id).find(({ id }) => id === designId)
     if (designId && !design)
       throw new Refusal(
@@ -61,7 +64,7 @@ export const proposeBuild = agentTool({
       description: task.description,
       outcome: task.outcome,
       acceptanceCriteria: task.acceptanceCriteria,
-      workingDirectory: workingDirectory ? withoutEndSlash(workingDirectory) : conversation.working_directory,
+      workingDirectory: workingDirectory ? asWritten(workingDirectory, [own, ...folders]) : own,
       ...(design && { design: { id: design.id, title: design.title } }),
     })
     return { actionId: proposed.id }

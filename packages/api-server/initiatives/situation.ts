@@ -89,8 +89,7 @@ function standing(store: Store, { id, kind, enabled, status }: SetupItem) {
  * the whole disk.
  */
 function outOfSight(store: Store, { id, engine, working_directory: own }: ConversationRow): string {
-  const isShown = (folder: string) =>
-    own !== null && folder.startsWith(own) && /^(\/|$)/.test(folder.slice(own.length))
+  const isShown = (folder: string) => own !== null && `${folder}/`.startsWith(own.replace(/\/*$/, '/'))
   const folders = store
     .all<{ folder: string }>(
       `SELECT DISTINCT b.working_directory AS folder FROM ${BUILDS} WHERE b.initiative_id = ? AND b.working_directory LIKE '/%'`,
