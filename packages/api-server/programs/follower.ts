@@ -1,5 +1,6 @@
 import { sameClockIn } from '@quorvane/operating-contracts'
 import type { Follower } from '../happenings/happening.ts'
+import { CANCELLED } from '../social/post.ts'
 import { tellAgent } from '../turns/tell-agent.ts'
 import { changeState, type ProgramRow } from './program.ts'
 import { giveWay } from './propose-cuts.ts'
@@ -29,7 +30,7 @@ export const programFollower = {
           touch,
           slot.run_id,
           { what: 'Rejected', about: { kind: 'post', id, name: 'the post of this film' }, text: reason },
-          { goesOn: Boolean(reason) },
+          { goesOn: Boolean(reason) && reason !== CANCELLED },
         )
     },
     /** At once: the programme's post of the same film waits beside it, and would be approved, too. */

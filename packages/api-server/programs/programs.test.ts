@@ -534,6 +534,18 @@ it('posts the corrected film in place of the one that waits or was turned down',
   }
 })
 
+it('leaves a film alone whose post the founder cancelled', async () => {
+  const { id } = await activated()
+  await pass(DAY)
+  const [run] = await runsOf(id)
+  await finish(run!.id)
+  const turns = () => at.services.store.all('SELECT status FROM runs WHERE conversation_id = ?', run!.id)
+  const before = turns()
+  const [post] = await posts()
+  await at.founder.cancelSocialPost({ ...own, postId: post!.id, expectedRevision: post!.revision })
+  expect(turns()).toEqual(before)
+})
+
 it('proposes no cut that its last review turned down', async () => {
   const { id } = await activated()
   await pass(DAY)

@@ -10,6 +10,7 @@ import { inWorkspace } from '../trpc.ts'
 import { summaryOf } from './network-post.ts'
 import {
   actionOfPost,
+  CANCELLED,
   changeDeliveries,
   deliveriesOf,
   executionOfPost,
@@ -31,7 +32,7 @@ export const cancelSocialPost = ofPost.mutation(async ({ ctx, input }): Promise<
   if (post.action) {
     const isLate = post.scheduledAt !== null && post.scheduledAt <= store.now().toISOString()
     // Whoever wrote it is not to take its words for refused.
-    const reason = isLate ? 'Cancelled, since its time had passed.' : 'Cancelled.'
+    const reason = isLate ? 'Cancelled, since its time had passed.' : CANCELLED
     decide(ctx, account.id, { actionId: post.action.id, decision: 'reject', reason })
     store.write(touch => touch({ workspaceId: workspace.id, entity: 'social', id: seen.id }))
     return
