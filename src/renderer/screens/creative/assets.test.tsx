@@ -120,6 +120,14 @@ it('puts a revision in the place of the request that still waits', async () => {
   await expect.poll(() => called('proposeMediaGeneration')).toMatchObject([{ input: { insteadOf: 'g1' } }])
 })
 
+it('asks for one revision though its answer got lost, and the earlier request waits no more', async () => {
+  const generations = [{ ...generation, state: 'Superseded' }]
+  const { called } = show('/assets/new?variant=g1', { listCreativeLibrary: { ...library, generations } })
+  await userEvent.click(await screen.findByRole('button', { name: 'Review generation' }))
+  // The same words as the first time, so that it is known for the same request.
+  await expect.poll(() => called('proposeMediaGeneration')).toMatchObject([{ input: { insteadOf: 'g1' } }])
+})
+
 it('drops an estimate of a request that changed meanwhile', async () => {
   let answer = (_quote: CreativeGeneration['quote']) => {}
   show('/assets/new', {

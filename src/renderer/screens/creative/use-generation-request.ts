@@ -98,7 +98,7 @@ export function useGenerationRequest({
       } else {
         const stillHere = isHere()
         const sent = draft.capture()
-        const { id } = await actions.propose(request, variant?.state === 'Pending' ? variant.id : undefined)
+        const { id } = await actions.propose(request, variant?.id)
         // Also when the form has closed meanwhile.
         sent.clearIfUnchanged()
         if (stillHere()) onProposed(id)
