@@ -389,6 +389,10 @@ it('lets an agent’s draft go once somebody has said more, with its news', asyn
   expect((await read()).thread.why).toBe(why)
   await reply('Good!')
   expect((await read()).thread.why).toBeNull()
+  const { draftRevision: expectedRevision } = (await read()).thread
+  const input = { threadId, text: 'See you', target: null, expectedRevision }
+  await at.founder.saveInboxDraft({ ...own, input })
+  expect((await read()).thread.why).toBeNull()
 })
 
 it('goes on feeding the case that was made of a thread, which leads back to it', async () => {

@@ -196,9 +196,15 @@ export function changeThread(
   touch({ workspaceId: workspace_id, entity: 'inbox', id })
 }
 
-/** Another draft takes the place of the one that was seen. */
-export const putDraft = (store: Store, touch: Touch, row: ThreadRow, draft: KeptDraft | null) =>
+/**
+ * Another draft takes the place of the one that was seen. What an agent said of its own alone goes with it, unless the
+ * founder writes on in that one.
+ */
+export function putDraft(store: Store, touch: Touch, row: ThreadRow, draft: KeptDraft | null) {
+  const goesOn = row.draft && draft?.text && draft.by === 'founder'
   changeThread(store, touch, row, {
     draft: draft?.text ? JSON.stringify(draft) : null,
     draft_revision: row.draft_revision + 1,
+    ...(!goesOn && !suggestionOf(row).suggested && { suggestion: null }),
   })
+}
