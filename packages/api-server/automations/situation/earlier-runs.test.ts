@@ -46,6 +46,13 @@ it('tells every later run what the founder said to one, and other agents what it
   const kept = await founder.runAutomation({ workspaceSlug, id: library.id })
   await takes(kept.runId)
   await ends(kept.runId, 'Two price lists disagree.')
+  // Those whose work is told elsewhere run often, and push nothing out.
+  const brief = automations.find(one => one.config.name.includes('rief'))!
+  for (let count = 0; count < 40; count++) {
+    const written = await founder.runAutomation({ workspaceSlug, id: brief.id })
+    await takes(written.runId)
+    await ends(written.runId, 'All is well.')
+  }
   const next = await founder.runAutomation({ workspaceSlug, id: other.id })
   const situation = await takes(next.runId)
   for (const said of ['Berth 4 is paid.', 'Berth 7 is paid.', 'Two price lists disagree.'])

@@ -1,4 +1,4 @@
-import { builtInOf } from '@quorvane/operating-contracts'
+import { IS_SUPPORT } from '../../cases/investigation.ts'
 import type { Store } from '../../store/store.ts'
 import { shortened } from '../../text.ts'
 import { lastReply } from '../../turns/last-reply.ts'
@@ -22,13 +22,14 @@ export const reported = (
            row_number() OVER (PARTITION BY a.id ORDER BY max(r.rowid) DESC) AS nth
          FROM automations a JOIN conversations c ON c.subject_id = a.id
            JOIN runs r ON r.conversation_id = c.id AND r.status = 'Completed'
-         WHERE a.workspace_id = ? AND ${IS_AUTOMATION} GROUP BY c.id)
+         WHERE a.workspace_id = ? AND a.id IS NOT ? AND ${IS_AUTOMATION}
+           AND NOT (${IS_SUPPORT}) AND json_extract(a.config, '$.brief') IS NULL GROUP BY c.id)
        WHERE nth = 1 OR at > (SELECT created_at FROM conversations WHERE subject_id = ? ORDER BY rowid DESC LIMIT 1, 1)
        ORDER BY nth > 1, latest DESC LIMIT ${LISTED}`,
       workspaceId,
       own ?? null,
+      own ?? null,
     )
-    .filter(row => row.id !== own && !['support', 'brief'].includes(builtInOf(configOf(row)) ?? ''))
     .map(
       row =>
         `[${configOf(row).name}](/automations/runs/${row.runId}), ${clock(row.at)}: ${shortened(lastReply(store, row.conversation) ?? '', 600)}`,
