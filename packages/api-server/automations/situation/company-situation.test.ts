@@ -81,5 +81,7 @@ it('tells who writes the brief of a plan that nobody goes on with', async () => 
   // The turn that hears of the approval ends without a word of what comes next.
   await agent.ends(sessionId)
   expect(told()).toContain(`(/initiatives/${sessionId}): say how to go on`)
+  for (let later = 0; later < 40; later++) await founder.startMission({ workspaceSlug, objective: 'Later' })
+  expect(told()).toContain(`(/initiatives/${sessionId}): say how to go on`)
   await close()
 })

@@ -25,14 +25,15 @@ const ON_NETWORKS =
 export const companySituation: GivenSource = (store, { workspace_id, subject_id }) => {
   const timezone = timezoneOf(store, workspace_id)
   const clock = (at: string) => localTime(at, timezone)
-  const board = missionBoard(store, workspace_id).slice(0, LISTED)
+  const all = missionBoard(store, workspace_id)
+  const board = all.slice(0, LISTED)
   const sections = [
     list(
       'Waiting for the founder, who finds it all under Decisions',
       waitingDecisions(store, workspace_id, clock),
     ),
     list('What else only the founder can do, and finds under Home', [
-      ...board.flatMap(leftToFounder),
+      ...all.flatMap(leftToFounder),
       ...customersWaiting(store, workspace_id),
     ]),
     list(
