@@ -3,6 +3,7 @@ import type { Services } from '../context.ts'
 import { workspacesWith } from '../integrations/connection.ts'
 import { lookOften } from '../look-often.ts'
 import { Refusal } from '../refusal.ts'
+import type { Store } from '../store/store.ts'
 import type { CaseRow } from './case.ts'
 import { importOf, importPage, isInUse } from './import-cases.ts'
 import { type KnownSource, SUPPORT_KINDS, supportSourcesOf } from './known-sources.ts'
@@ -25,7 +26,17 @@ export function beginCheckBacks({ store }: Services) {
       })
 }
 
-export async function importNews(services: Services, isStopped = () => false) {
+/** By store: whoever asks while it is being read hears of it when that is done. */
+const reading = new WeakMap<Store, Promise<void>>()
+
+export function importNews(services: Services, isStopped = () => false): Promise<void> {
+  const { store } = services
+  const news = reading.get(store) ?? readAll(services, isStopped).finally(() => reading.delete(store))
+  reading.set(store, news)
+  return news
+}
+
+async function readAll(services: Services, isStopped: () => boolean) {
   const { store } = services
   for (const id of workspacesWith(store, ...SUPPORT_KINDS))
     for (const source of supportSourcesOf(store, id))

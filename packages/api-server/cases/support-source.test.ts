@@ -9,7 +9,7 @@ import { type SupportDesk, startSupportDesk } from '../testing/support-tool-serv
 import { until } from '../testing/test-server.ts'
 import { caseSituation } from './case-situation.ts'
 import { importPage } from './import-cases.ts'
-import { beginCheckBacks } from './keep-cases-current.ts'
+import { beginCheckBacks, importNews } from './keep-cases-current.ts'
 import { supportSourcesOf } from './known-sources.ts'
 
 let at: FounderAtWork
@@ -102,6 +102,20 @@ it('imports a backlog page by page, goes on where it was, and brings nothing twi
     latestMessage: { content: 'Anybody there?' },
     investigation: { status: 'queued' },
   })
+})
+
+it('has read the news for everybody who asks meanwhile', async () => {
+  desk.writes('a', 'Where is my refund?')
+  let isAsked = false
+  desk.state.meanwhile = () => {
+    isAsked = true
+    return new Promise(resolve => setTimeout(resolve, 200))
+  }
+  const first = importNews(at.services)
+  await until(() => isAsked)
+  const second = importNews(at.services).then(() => listed())
+  expect(await second).toHaveLength(1)
+  await first
 })
 
 it.each<[string, () => Promise<unknown>]>([
