@@ -130,6 +130,13 @@ it('tells the morning’s brief of a question that the laptop was closed over', 
   expect(told()).toContain('Decisions: nothing')
 })
 
+it('promises no question anew of a command that the laptop was closed over', async () => {
+  await closeDuring('initiative')
+  store().write(() => store().run(`UPDATE runs SET trigger_source = 'command'`))
+  const place = { workspace_id: founder.workspace.id } as ConversationRow
+  expect(companySituation(store(), place)!.text).toContain('Decisions: nothing')
+})
+
 it('asks again however often the machine was shut down over a question', async () => {
   await begin.initiative()
   for (let shutDowns = 0; shutDowns < 3; shutDowns++) {

@@ -92,7 +92,7 @@ const ASK_AGAIN = 'What you had asked the founder could not be answered: ask it 
 
 /** The prompts `p` that a machine was closed over, until their agent has gone on from there or asks anew. */
 export const ASKED_AGAIN = `runs r JOIN prompts p ON p.run_id = r.id
-  WHERE r.exit_reason = '${DEVICE_GONE}' AND p.answer IS NULL AND NOT EXISTS (
+  WHERE r.exit_reason = '${DEVICE_GONE}' AND r.trigger_source IS NOT '${COMMAND}' AND p.answer IS NULL AND NOT EXISTS (
     SELECT 1 FROM runs later WHERE later.conversation_id = r.conversation_id AND later.rowid > r.rowid
       AND (later.finished_at IS NOT NULL OR EXISTS (SELECT 1 FROM prompts WHERE run_id = later.id)))`
 
