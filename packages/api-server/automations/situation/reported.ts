@@ -16,14 +16,15 @@ export const reported = (
   clock: (at: string) => string,
 ) =>
   store
-    .all<AutomationRow & { runId: string; conversation: string; at: string }>(
-      `SELECT * FROM (
-         SELECT a.*, r.id AS runId, c.id AS conversation, r.finished_at AS at, max(r.rowid) AS latest,
+    .all<Pick<AutomationRow, 'config'> & { runId: string; conversation: string; at: string }>(
+      `SELECT config, runId, conversation, at FROM (
+         SELECT a.id AS automation, r.id AS runId, c.id AS conversation, r.finished_at AS at, max(r.rowid) AS latest,
            row_number() OVER (PARTITION BY a.id ORDER BY max(r.rowid) DESC) AS nth
          FROM automations a JOIN conversations c ON c.subject_id = a.id
            JOIN runs r ON r.conversation_id = c.id AND r.status = 'Completed'
          WHERE a.workspace_id = ? AND a.id IS NOT ? AND ${IS_AUTOMATION}
            AND NOT (${IS_SUPPORT}) AND json_extract(a.config, '$.brief') IS NULL GROUP BY c.id)
+         JOIN automations ON id = automation
        WHERE nth = 1 OR at > (SELECT created_at FROM conversations WHERE subject_id = ? ORDER BY rowid DESC LIMIT 1, 1)
        ORDER BY nth > 1, latest DESC LIMIT ${LISTED}`,
       workspaceId,
