@@ -2,8 +2,8 @@
 import type { Services } from '../context.ts'
 import { workspacesWith } from '../integrations/connection.ts'
 import { lookOften } from '../look-often.ts'
+import { readTogether } from '../read-together.ts'
 import { Refusal } from '../refusal.ts'
-import type { Store } from '../store/store.ts'
 import type { CaseRow } from './case.ts'
 import { importOf, importPage, isInUse } from './import-cases.ts'
 import { type KnownSource, SUPPORT_KINDS, supportSourcesOf } from './known-sources.ts'
@@ -26,23 +26,13 @@ export function beginCheckBacks({ store }: Services) {
       })
 }
 
-/** By store: whoever asks while it is being read hears of it when that is done. */
-const reading = new WeakMap<Store, Promise<void>>()
-
-export function importNews(services: Services, isStopped = () => false): Promise<void> {
-  const { store } = services
-  const news = reading.get(store) ?? readAll(services, isStopped).finally(() => reading.delete(store))
-  reading.set(store, news)
-  return news
-}
-
-async function readAll(services: Services, isStopped: () => boolean) {
+export const importNews = readTogether(async (services, isStopped) => {
   const { store } = services
   for (const id of workspacesWith(store, ...SUPPORT_KINDS))
     for (const source of supportSourcesOf(store, id))
       if (isInUse(store, id, source) && !importOf(store, id, source.address)?.paused)
         await importAll(services, id, source, isStopped)
-}
+})
 
 async function importAll(
   services: Services,

@@ -5,6 +5,7 @@ import { workspacesWith } from '../integrations/connection.ts'
 import { isSameAddress } from '../integrations/gmail/email-address.ts'
 import { gmailConnections } from '../integrations/gmail-connection.ts'
 import { lookOften } from '../look-often.ts'
+import { readTogether } from '../read-together.ts'
 import { Refusal } from '../refusal.ts'
 import { publishingOf } from '../social/publishing.ts'
 import { idOf } from '../store/record-id.ts'
@@ -30,14 +31,14 @@ export const syncSalesReplies = inWorkspace
 export const keepRepliesRead = (services: Services) =>
   lookOften({ everySeconds: 600, name: 'sales' }, isStopped => readAllReplies(services, isStopped))
 
-export async function readAllReplies(services: Services, isStopped = () => false) {
+export const readAllReplies = readTogether(async (services, isStopped) => {
   for (const id of workspacesWith(services.store, 'gmail', 'zernio'))
     if (!isStopped() && writtenTo(services.store, id).length)
       await readReplies(services, id).catch((cause: unknown) => {
         // The founder reads beside the leads why it failed.
         if (!(cause instanceof Refusal) && !isStopped()) console.error('[sales]', cause)
       })
-}
+})
 
 async function readReplies(services: Services, workspaceId: string, recordId?: string) {
   const { store } = services
