@@ -69,7 +69,7 @@ function Ceiling({ ceiling }: { ceiling: AdCeiling }) {
           label="Monthly ceiling"
           note={
             revision === ceiling.revision
-              ? 'No ad is approved beyond it. Lowering it pauses none.'
+              ? 'An ad is held to it for the month in which it is approved. Lowering it pauses none.'
               : `It was set to ${money(ceiling.ceilingCents, ceiling.currency)} meanwhile. Saving replaces that.`
           }
           failure={failure}
