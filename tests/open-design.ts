@@ -66,12 +66,7 @@ export async function openDesign(screens: Record<string, string>, environment: R
     cpSync(path.join(FIXTURES, `screens/${fixture}.tsx`), path.join(tree, `screens/${name}.tsx`))
   const files = Object.keys(screens).map(name => `screens/${name}.tsx`)
   const manifest = JSON.stringify({ pages: [{ id: 'everyday', name: 'Everyday', screens: files }] })
-  const figure = page.locator('[data-screen]').first()
-  // What is written before the project is watched is seen with the next change.
-  for (let written = 0; !(await figure.isVisible()); await wait(100)) {
-    if (Date.now() - written < 3000) continue
-    writeFileSync(path.join(tree, 'pages.json'), manifest)
-    written = Date.now()
-  }
+  writeFileSync(path.join(tree, 'pages.json'), manifest)
+  await page.locator('[data-screen]').first().waitFor()
   return { ...opened, tree }
 }

@@ -4,7 +4,9 @@ import { watchWorkspace } from './watch-workspace.ts'
 
 /** The one project whose working tree the window follows. */
 export function createProjectWatch(window: ApplicationWindow) {
-  let watched: { projectId: string; services: StudioServices; end(): void } | undefined
+  let watched:
+    | { projectId: string; services: StudioServices; tree: ReturnType<typeof watchWorkspace>; end(): void }
+    | undefined
 
   function end() {
     watched?.end()
@@ -16,14 +18,18 @@ export function createProjectWatch(window: ApplicationWindow) {
       const services = findServices()
       if (watched?.projectId === projectId && watched.services === services) return
       end()
-      const tree = watchWorkspace(services.workspaceStore.workspacePath(projectId), paths => {
+      const tell = (paths: string[]) => {
         if (services.isCurrent()) window.push('studio:onStream', { type: 'workspace-live', projectId, paths })
         else end()
-      })
+      }
+      const tree = watchWorkspace(services.workspaceStore.workspacePath(projectId), tell)
+      // What was written after the window read the project, and before the watch stood, is told by nothing else.
+      void tree.ready.then(() => watched?.tree === tree && tell([]))
       const forget = window.current?.onClosed(end)
       watched = {
         projectId,
         services,
+        tree,
         end() {
           forget?.()
           void tree.close()
