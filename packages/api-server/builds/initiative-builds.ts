@@ -40,9 +40,12 @@ export function initiativeBuilds(store: Store, missionId: string): InitiativeBui
 /** Without those whose prompt or plan change the decision queue shows. */
 export const buildsAwaitingReply = (store: Store, workspaceId: string) =>
   store
-    .all<Pick<BuildRow, 'id' | 'title' | 'objective'> & { initiative_id: string }>(
+    .all<Pick<BuildRow, 'id' | 'title' | 'objective'> & { initiative_id: string | null }>(
       `SELECT b.id, b.title, b.objective, b.initiative_id FROM ${BUILDS} WHERE own.workspace_id = ?
-         AND b.initiative_id IS NOT NULL AND ${IS_OPEN} AND ${LATEST_STATUS} = 'AwaitingInput' ORDER BY b.rowid`,
+         AND ${IS_OPEN} AND ${LATEST_STATUS} = 'AwaitingInput' ORDER BY b.rowid`,
       workspaceId,
     )
-    .filter(build => !openRun(store, build.id) && !planChangeWaits(store, build.initiative_id))
+    .filter(
+      ({ id, initiative_id }) =>
+        !openRun(store, id) && !(initiative_id && planChangeWaits(store, initiative_id)),
+    )

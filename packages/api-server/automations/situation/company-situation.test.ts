@@ -33,6 +33,9 @@ it('tells who writes the brief what waits for the founder without a decision', a
     calls('await_reply', {}),
   )
   await agent.ends(sessionId)
+  const build = await founder.startBuildSession({ workspaceSlug, objective: 'Paint the quay' })
+  await agent.reports(build.sessionId, calls('await_reply', {}))
+  await agent.ends(build.sessionId)
   const { runId } = await founder.createCreativeRun({ workspaceSlug, brief: filmBrief, requestKey: 'film' })
   await founder.resumeCreativeRun({ workspaceSlug, runId, expectedRevision: 0 })
   await agent.ends(runId, 'Codex stopped.')
@@ -47,6 +50,7 @@ it('tells who writes the brief what waits for the founder without a decision', a
   const told = companySituation(services.store, { workspace_id: workspace.id } as ConversationRow)!.text
   expect(told).toContain('[1 case of customers](/operations)')
   expect(told).toContain(`(/initiatives/${sessionId}): answer its agent`)
+  expect(told).toContain('- The Build “Paint the quay”: answer its agent')
   expect(told).toContain('own task “Call the harbour master”')
   expect(told).toMatch(/\[Berths let\]\(\/observe\/\S+\): not started/)
   const { text } = initiativeSituation(services.store, conversationById(services.store, sessionId))!

@@ -10,7 +10,7 @@ import { publishingOf } from '../../social/publishing.ts'
 import { localTime } from '../../text.ts'
 import { troublesIn } from '../../troubles/list-troubles.ts'
 import type { GivenSource } from '../../turns/given/given-source.ts'
-import { customersWaiting, leftToFounder } from './left-to-founder.ts'
+import { buildsToAnswer, customersWaiting, leftToFounder } from './left-to-founder.ts'
 import { LISTED } from './listed.ts'
 import { observed } from './observed.ts'
 import { openBuilds } from './open-builds.ts'
@@ -34,6 +34,7 @@ export const companySituation: GivenSource = (store, { workspace_id, subject_id 
     ),
     list('What else only the founder can do, and finds under Home', [
       ...all.flatMap(leftToFounder),
+      ...buildsToAnswer(store, workspace_id),
       ...customersWaiting(store, workspace_id),
     ]),
     list(

@@ -1,5 +1,6 @@
 // What waits for the founder under Home without a decision.
 import { counted, standsStill } from '@quorvane/operating-contracts'
+import { buildsAwaitingReply } from '../../builds/initiative-builds.ts'
 import { needsFounder } from '../../cases/needs-founder.ts'
 import { supportReviews } from '../../cases/support-reviews.ts'
 import { nameOf } from '../../conversations/conversation.ts'
@@ -21,6 +22,12 @@ export function leftToFounder(row: MissionSummary): string[] {
     named.push('say how to go on: its plan isn’t done, and nothing is under way')
   return named.map(what => `[${nameOf(row)}](/initiatives/${row.id}): ${what}`)
 }
+
+/** Those that the founder began alone: the line of an initiative names its own. */
+export const buildsToAnswer = (store: Store, workspaceId: string) =>
+  buildsAwaitingReply(store, workspaceId)
+    .filter(build => !build.initiative_id)
+    .map(build => `The Build “${nameOf(build)}”: answer its agent, which can’t go on before`)
 
 /** What the support agent found, and how many more wait, as while it is off or at work on them. */
 export function customersWaiting(store: Store, workspaceId: string): string[] {
