@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, it } from 'vitest'
 import { beginDueRuns } from '../automations/begin-due-runs.ts'
 import { companySituation } from '../automations/situation/company-situation.ts'
 import { receiveCase } from '../cases/receive-case.ts'
-import type { ConversationRow } from '../conversations/conversation.ts'
+import { type ConversationRow, conversationById } from '../conversations/conversation.ts'
 import { filmBrief } from '../testing/film-brief.ts'
 import { measureOf, observationOfMeasures } from '../testing/observation-config.ts'
 import { connectDevice, startTestServer, type TestServer, until } from '../testing/test-server.ts'
@@ -123,6 +123,10 @@ it('tells the morning’s brief of a question that the laptop was closed over', 
   device = await connectDevice(founder.client)
   await until(() => device.turns.length)
   expect(told()).toMatch(asked)
+  // Its own agent, which is to ask again, doesn't read that it was done.
+  expect(companySituation(store(), conversationById(store(), sessionId))!.text).toContain(
+    'Decisions: nothing',
+  )
   const executionId = await askSomething('p2')
   expect(told()?.match(/question/g)).toHaveLength(1)
   expect(told()).not.toContain('asked again')

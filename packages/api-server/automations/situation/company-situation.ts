@@ -22,7 +22,7 @@ const ON_NETWORKS =
   'People on social networks who wait for the founder, who finds them under Growth:\n- read_social_inbox with onlyWaiting asks the networks, and names them'
 
 /** Where the company's work stands, for agents that report on it or look after it. */
-export const companySituation: GivenSource = (store, { workspace_id, subject_id }) => {
+export const companySituation: GivenSource = (store, { id, workspace_id, subject_id }) => {
   const timezone = timezoneOf(store, workspace_id)
   const clock = (at: string) => localTime(at, timezone)
   const all = missionBoard(store, workspace_id)
@@ -30,7 +30,7 @@ export const companySituation: GivenSource = (store, { workspace_id, subject_id 
   const sections = [
     list(
       'Waiting for the founder, who finds it all under Decisions',
-      waitingDecisions(store, workspace_id, clock),
+      waitingDecisions(store, workspace_id, id, clock),
     ),
     list('What else only the founder can do, and finds under Home', [
       ...all.flatMap(leftToFounder),

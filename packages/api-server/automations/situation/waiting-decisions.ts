@@ -19,10 +19,14 @@ type Room = Pick<ConversationRow, 'id' | 'title' | 'objective' | 'subject_id'> &
   room: ConversationRow['kind'] | null
 }
 
-/** What stands still until the founder decides, one line each, the longest waiting first. */
+/**
+ * What stands still until the founder decides, one line each, the longest waiting first. A question that a machine was closed
+ * over isn't told to the conversation `own` that is to ask it again: its agent would take it for asked.
+ */
 export const waitingDecisions = (
   store: Store,
   workspaceId: string,
+  own: string | undefined,
   clock: (at: string) => string,
 ): string[] =>
   store
@@ -35,10 +39,11 @@ export const waitingDecisions = (
          UNION ALL SELECT workspace_id, conversation_id, kind, tool_name, input, created_at, 0
            FROM prompts WHERE answered_at IS NULL
          UNION ALL SELECT p.workspace_id, p.conversation_id, p.kind, p.tool_name, p.input, p.created_at, 1
-           FROM ${ASKED_AGAIN}
+           FROM ${ASKED_AGAIN} AND p.conversation_id IS NOT ?
          UNION ALL SELECT workspace_id, mission_id, 'design', title, '{}', updated_at, 0
            FROM design_jobs d WHERE ${AWAITS_REVIEW}
        ) w LEFT JOIN conversations c ON c.id = w.place WHERE w.workspace_id = ? ORDER BY w.since LIMIT 40`,
+      own ?? null,
       workspaceId,
     )
     .map(row => {
