@@ -46,6 +46,10 @@ it('tells every later run what the founder said to one, and other agents what it
   const kept = await founder.runAutomation({ workspaceSlug, id: library.id })
   await takes(kept.runId)
   await ends(kept.runId, 'Two price lists disagree.')
+  // What it then answers the founder takes nothing of its report away.
+  const answer = await founder.replyToAutomation({ workspaceSlug, ...kept, message: 'Thanks. Is it late?' })
+  await takes(answer.runId)
+  await ends(answer.runId, 'It is nine.')
   // Those whose work is told elsewhere run often, and push nothing out.
   const brief = automations.find(one => one.config.name.includes('rief'))!
   for (let count = 0; count < 40; count++) {

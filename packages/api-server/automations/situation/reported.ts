@@ -1,9 +1,10 @@
 import { IS_SUPPORT } from '../../cases/investigation.ts'
 import type { Store } from '../../store/store.ts'
-import { shortened } from '../../text.ts'
-import { lastReply } from '../../turns/last-reply.ts'
 import { type AutomationRow, configOf, IS_AUTOMATION } from '../automation.ts'
 import { LISTED } from './listed.ts'
+import { reportOf } from './report-of.ts'
+
+const LONGEST = 600
 
 /**
  * What agents found by the clock or on an event stands nowhere else; each knows its own. Of each the latest report, and all
@@ -33,5 +34,5 @@ export const reported = (
     )
     .map(
       row =>
-        `[${configOf(row).name}](/automations/runs/${row.runId}), ${clock(row.at)}: ${shortened(lastReply(store, row.conversation) ?? '', 600)}`,
+        `[${configOf(row).name}](/automations/runs/${row.runId}), ${clock(row.at)}: ${reportOf(store, row.conversation, LONGEST)?.text ?? ''}`,
     )
