@@ -3,6 +3,7 @@ import { owesTurn } from '../builds/tell-initiative.ts'
 import { conversationById, nameOf } from '../conversations/conversation.ts'
 import { addEvent } from '../conversations/events.ts'
 import { roomOf } from '../conversations/room.ts'
+import { programOfPost } from '../programs/slot.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { eventOf, type News, tellAgent } from '../turns/tell-agent.ts'
 import type { ActionRow } from './action-row.ts'
@@ -31,6 +32,9 @@ export function tellConversation(
     const proposer = nameOf(conversationById(store, action.proposer_id))
     news.about!.name += ` from the Build “${proposer}”`
   }
+  // Its film's agent hears why, and writes it anew: whoever else did so, too, would have the film posted twice.
+  const program = what === 'Rejected' && programOfPost(store, id)
+  if (program) news.about!.name += ` from the program “${program}”, whose films’ agents write its posts`
   // Nobody writes to the agent of a production: a no is all that it would ever hear of the take that it waits for.
   const isAnswer =
     conversation.kind === 'production' && action.type === generateMediaAction.type && what === 'Rejected'

@@ -215,6 +215,15 @@ it('works for its initiative, which its posts belong to', async () => {
     { kind: 'publish_social_post' },
   ])
 
+  // Its film's agent writes it anew: the initiative's hears that it isn't asked to.
+  const { action } = (await posts())[0]!
+  await at.founder.decideAction({ actionId: action!.id, decision: 'reject', reason: 'Too loud.' })
+  const told = at.services.store.all<{ content: string }>(
+    'SELECT content FROM messages WHERE conversation_id = ?',
+    missionId,
+  )
+  expect(told.at(-1)!.content).toContain(`from the program “${document.title}”`)
+
   // The founder's own post of a cut takes it from there too.
   const request = { brief: run!.brief, missionId, requestKey: 'for the berths' }
   const { runId } = await at.founder.createCreativeRun({ ...own, ...request })
