@@ -16,6 +16,9 @@ import { usualSettings } from './usual-settings.ts'
 
 const NEWEST = 50
 
+const SIGNED_OUT =
+  'Its network signed it out. Only the founder can sign in there again, under Settings → Integrations.'
+
 export const readPostsTool = agentTool({
   name: 'read_social_posts',
   description:
@@ -32,8 +35,14 @@ export const readPostsTool = agentTool({
     return {
       connected,
       accounts: accounts
-        .filter(account => isPublishable(account) && selectedIds.includes(account.id))
-        .map(({ id, label, platform }) => ({ accountId: id, label, platform })),
+        .filter(account => selectedIds.includes(account.id))
+        .flatMap(account => {
+          const { id, label, platform, status } = account
+          const row = { accountId: id, label, platform }
+          if (isPublishable(account)) return row
+          // Left out, it would pass for one that the company doesn’t have.
+          return status === 'active' ? [] : { ...row, cannotPublish: SIGNED_OUT }
+        }),
       ...posts,
       posts: part.map(row => {
         const { status, intent, scheduledAt, approvedAt, retryableUntil, destinations } = postRecord(

@@ -699,6 +699,16 @@ it('fails where nothing can be reached, and can be cancelled before it is approv
   await expect(at.founder.retrySocialPost(await change(lost))).rejects.toThrow('not connected')
 })
 
+it('tells an agent of an account that its network signed out', async () => {
+  zernio.accounts.accounts[1]!.isActive = false
+  await at.founder.checkZernioConnection({ workspaceId })
+  const { sessionId } = await at.founder.startMission({ ...own, objective: 'Plan the week' })
+  const [known] = await at.agent.reports(sessionId, calls('read_social_posts', {}))
+  expect(known).toMatchObject({
+    accounts: [{}, { accountId: 'x', cannotPublish: expect.stringContaining('signed it out') }, {}],
+  })
+})
+
 it('lets an agent propose a picture that it found in the library, and the founder decide', async () => {
   const { id: mediaId } = await picture(randomBytes(9))
   await switchedOn(['li', 'ig'])
