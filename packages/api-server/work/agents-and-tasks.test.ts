@@ -136,6 +136,14 @@ it('tells an agent how far the tasks are that its own wait for, also those of an
   expect(content).toContain(`after Prices (task ${prices}, done)`)
 })
 
+it('tells an agent that its task waits for none that was taken out of the plan', async () => {
+  const letter = await task({ title: 'Letter' })
+  await task({ title: 'Send it', dependencyIds: [letter] })
+  await use('save_task', { taskId: letter, fields: { archived: true } })
+  const { content } = await use<{ content: string }>('read_tasks', {})
+  expect(content).toContain(`after Letter (task ${letter}, archived)`)
+})
+
 it('leaves no task beside an approved plan, where nobody would do it', async () => {
   await task({ title: 'Prices' })
   await approvePlan()
