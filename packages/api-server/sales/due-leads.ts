@@ -2,7 +2,7 @@ import { todayOf } from '../account/clock.ts'
 import type { Store } from '../store/store.ts'
 import type { SalesLeadSummary } from './records.ts'
 import { leadsOf } from './sales.ts'
-import { pipelineOf } from './sales-record.ts'
+import { findLead, pipelineOf } from './sales-record.ts'
 
 /** Whether a lead waits for the founder today. */
 export function dueIn(store: Store, workspaceId: string) {
@@ -12,15 +12,19 @@ export function dueIn(store: Store, workspaceId: string) {
     !archived && status === 'active' && stageId !== won && dueDate !== null && dueDate <= today
 }
 
-/** Who answered stands there by name; of the others, how many they are. */
+/**
+ * Who answered stands there by name; of the others, how many they are. After “See you on Thursday” the day is that of
+ * the visit, which only the next step tells.
+ */
 export function waitingLeads(store: Store, workspaceId: string): string[] {
   const due = leadsOf(store, workspaceId).filter(dueIn(store, workspaceId))
   const answered = due.filter(lead => lead.unansweredReply)
   const others = due.length - answered.length
   return [
-    ...answered
-      .slice(0, 40)
-      .map(({ id, title, dueDate }) => `[${title}](/sales/${id}): answered, and waits since ${dueDate}`),
+    ...answered.slice(0, 40).map(({ id, title, dueDate }) => {
+      const { nextStep } = findLead(store, workspaceId, id).lead
+      return `[${title}](/sales/${id}): answered, due since ${dueDate}${nextStep && `; next step on record: ${nextStep}`}`
+    }),
     ...(others ? [`${others} to review, write to or call; read_sales with onlyDue names them`] : []),
   ]
 }

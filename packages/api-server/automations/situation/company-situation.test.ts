@@ -41,7 +41,8 @@ it('tells who writes the brief what waits for the founder without a decision', a
   await agent.ends(runId, 'Codex stopped.')
   const at = services.store.now().toISOString()
   const said = (kind: 'sent' | 'reply') => ({ id: kind, kind, text: 'Hello', at })
-  const lead = { ...emptySalesLead(at), title: 'Eva Berg', activities: [said('sent'), said('reply')] }
+  const activities = [said('sent'), said('reply')]
+  const lead = { ...emptySalesLead(at), title: 'Eva Berg', nextStep: 'Show the berth', activities }
   const { id: leadId } = await founder.saveSalesRecord({ workspaceSlug, document: lead })
   await founder.saveSalesRecord({ workspaceSlug, document: { ...lead, title: 'Per Holm', activities: [] } })
   const messages = [{ author: 'customer', content: 'Two boats', at: '2026-03-01T00:00:00Z' }]
@@ -56,6 +57,7 @@ it('tells who writes the brief what waits for the founder without a decision', a
   const { text } = initiativeSituation(services.store, conversationById(services.store, sessionId))!
   expect(text).toContain('Berths let (observation): not started')
   expect(told).toContain(`[Eva Berg](/sales/${leadId}): answered`)
+  expect(told).toContain('; next step on record: Show the berth')
   expect(told).toContain('1 to review')
   expect(told).toContain(`(/video/runs/${runId}): Codex stopped.`)
   await close()
