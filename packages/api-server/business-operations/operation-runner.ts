@@ -1,11 +1,13 @@
-// Carries out an approved operation: the record must still be as the founder saw it, the tool still the one that was
-// approved. Then the tool is called once. Whatever it answers, the record is read again, to show what became of it.
+// Carries out an approved operation: the record must still be as the founder saw it, but for what they approved beside
+// it, and the tool still the one that was approved. Then the tool is called once. Whatever it answers, the record is
+// read again, to show what became of it.
 import {
   type OperationAction,
   type OperationOutcome,
   type OperationTarget,
   operationAction,
 } from '@quorvane/operating-contracts'
+import type { ActionRow } from '../decisions/action-row.ts'
 import { executor, type Settlement } from '../decisions/executor.ts'
 import { requireSettled } from '../decisions/under-way.ts'
 import { findConnection } from '../integrations/connection.ts'
@@ -14,6 +16,7 @@ import { catalogOf } from '../integrations/tool-server/catalog.ts'
 import { addressOf } from '../integrations/tool-server/company-server.ts'
 import { type ToolServer, withToolServer } from '../integrations/tool-server/connect.ts'
 import { Refusal } from '../refusal.ts'
+import type { Store } from '../store/store.ts'
 import { requireFresh, targetOf } from './operation.ts'
 import { readTarget } from './target.ts'
 
@@ -33,14 +36,15 @@ export const operationRunner = executor(operationAction, {
     )
   },
 
-  async outside({ services, executionId, tryWrite }, { preparation }) {
+  async outside({ services, action, executionId, tryWrite }, { preparation }) {
     const { workspaceId, definition, target } = preparation
     const row = requireFresh(services.store, preparation)
     // Now, and not after the read: by then the address may be another one.
     const server = findConnection(services.store, workspaceId, 'company-mcp', definition.connectionId)
     const read = () => readTarget(services, workspaceId, targetOf(row), target.id)
     const before = await read()
-    if (before.revision !== target.revision) throw new Refusal('CONFLICT', changeOf(target, before))
+    if (![target.revision, revisionBeside(services.store, action, preparation)].includes(before.revision))
+      throw new Refusal('CONFLICT', changeOf(target, before))
     const replied = await withToolServer(addressOf(services, server), async toolServer => {
       await requireSameTool(toolServer, preparation)
       const { contract, tools } = definition
@@ -56,6 +60,34 @@ export const operationRunner = executor(operationAction, {
     return settlement(replied, { reply, before, after, confirmation })
   },
 })
+
+/**
+ * As other operations of the same conversation left the record since the review. Who cancels is often paid back too: an
+ * agent asks for both at once, and whichever is done first changes the record for the other. The same operation done
+ * meanwhile is no such case: that may be a second payment.
+ */
+function revisionBeside(
+  store: Store,
+  { mission_id }: ActionRow,
+  { operationId, target }: OperationAction['preparation'],
+): OperationTarget['revision'] {
+  const doneBeside = store.all<{ outcome: string }>(
+    `SELECT outcome FROM actions JOIN executions ON action_id = actions.id
+     WHERE mission_id = ? AND status = 'Executed' AND type = ? AND outcome IS NOT NULL
+     AND executions.created_at >= ?
+     AND payload ->> '$.preparation.target.id' = ? AND payload ->> '$.preparation.operationId' <> ?
+     ORDER BY executions.rowid`,
+    mission_id,
+    operationAction.type,
+    target.readAt,
+    target.id,
+    operationId,
+  )
+  return doneBeside.reduce((revision, { outcome }) => {
+    const { before, after } = JSON.parse(outcome) as OperationOutcome
+    return after && before?.revision === revision ? after.revision : revision
+  }, target.revision)
+}
 
 async function requireSameTool(toolServer: ToolServer, { definition }: OperationAction['preparation']) {
   const { operations } = catalogOf(await toolServer.tools())

@@ -189,6 +189,31 @@ it('lets an agent ask for it in its conversation, and tells it what came of it',
   expect(await use('prepare_operation', { ...repeated, arguments: given })).toMatchObject({ earlier: [done] })
 })
 
+it('does two things to a record that were asked for together, but none of them twice', async () => {
+  const refund = systems.toolServer.toolOf({ ...CREDIT_MARINA, key: 'refund_marina', title: 'Refund' })
+  systems.toolServer.state.tools.push(refund)
+  await register()
+  await register(MARINA_QUERY, undefined, 1)
+  await connectDevice(client)
+  const { sessionId } = await client.startMission.mutate({ workspaceSlug, objective: 'Thank the marinas' })
+  const executionId = (await client.getMission.query({ sessionId })).run!.id
+  let calls = 0
+  const use = async (name: string, input: object) =>
+    (await client.callRunnerTool.mutate({ executionId, callId: `${calls++}`, name, input })).answer
+  const operations = await client.listWorkspaceOperations.query(place)
+  for (const { operationId, versionId } of [...operations, operations[0]!]) {
+    const given = { marina: 'marina-1', cents: 250 }
+    const prepared = await use('prepare_operation', { operationId, versionId, arguments: given })
+    await use('propose_operation', { preparationId: (prepared as { preparationId: string }).preparationId })
+  }
+  const { items } = await client.listWorkspaceOperationActions.query(place)
+  for (const { id: actionId, actionHash: expectedActionHash } of items)
+    await client.decideAction.mutate({ actionId, decision: 'approve', expectedActionHash })
+  const { items: decided } = await client.listWorkspaceOperationActions.query(place)
+  expect(decided.map(({ status }) => status)).toEqual(['Executed', 'Executed', 'Failed'])
+  expect(await credit()).toBe(1000)
+})
+
 it('makes no second change of a record while the first is on its way', async () => {
   await propose()
   const { preparationId } = await prepare()
