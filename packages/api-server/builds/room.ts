@@ -16,6 +16,7 @@ import { awaitsPlanChange, isToBuild, mayBegin } from './may-begin.ts'
 import { reopenBuild } from './one-at-a-time.ts'
 import { buildById, hasEnded } from './own-record.ts'
 import { followTurn } from './settle-task.ts'
+import { setupSituation } from './setup-situation.ts'
 import { othersInFolder, taskSituation } from './situation.ts'
 import { tellInitiative } from './tell-initiative.ts'
 import { hasWorkingDiff } from './working-diff.ts'
@@ -26,7 +27,7 @@ export const buildRoom: Room = {
   path: '/build',
   instructions: build,
   guidance: ['decision-rules', 'build-rules', 'review-your-change'],
-  situation: [taskSituation, designSituation, othersInFolder],
+  situation: [taskSituation, designSituation, setupSituation, othersInFolder],
   tools: [
     readDocument,
     saveDocument,

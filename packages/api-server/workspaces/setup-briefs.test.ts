@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { TOOL_SERVER } from '../builds/setup-situation.ts'
 import { calls } from '../sample/sample-agent.ts'
 import { founderAtWork } from '../testing/founder-at-work.ts'
 
@@ -30,6 +31,10 @@ it('starts one Build from a setup brief, and only from the version that was read
     { id: sessionId, title: 'Read bookings', status: 'Active', route },
   ])
   expect((await founder.getBuildSession({ sessionId })).objective).toBe(brief.brief)
+  // Nothing else tells that Build what Quorvane can read.
+  const { run } = await founder.getMission({ sessionId })
+  const { turn } = await founder.claimRunnerWork({ executionId: run!.id, deviceId: 'sample' })
+  expect(turn!.situation).toContain(TOOL_SERVER)
 
   await founder.updateArtifact({ artifactId: given!.artifactId, content: 'Other', tags: [] })
   await expect(start('two')).rejects.toThrow(/^This brief changed/)

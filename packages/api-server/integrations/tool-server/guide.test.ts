@@ -4,6 +4,7 @@ import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { insightQuery, periodOf } from '@quorvane/operating-contracts'
 import { expect, it } from 'vitest'
+import { TOOL_SERVER } from '../../builds/setup-situation.ts'
 import { founderAtWork } from '../../testing/founder-at-work.ts'
 import { freePort } from '../../testing/free-port.ts'
 import { askOnce } from './ask-once.ts'
@@ -15,15 +16,15 @@ import { conversationsIn, SUPPORT, supportToolsOf } from './support-tools.ts'
 const guide = await readFile(join(import.meta.dirname, '../../../../docs/tool-server.md'), 'utf8')
 const examples = (language: string) =>
   [...guide.matchAll(new RegExp(`\`\`\`${language}\\n(.*?)\`\`\``, 'gs'))].map(([, code]) => code!)
+const tool = (name: string, _meta: Record<string, unknown>) => ({
+  name,
+  inputSchema: { type: 'object' as const },
+  _meta,
+})
 
 it('finds no fault in the examples of the guide', () => {
   const [table, reading, page, statuses, contract, ...others] = examples('json').map(code => JSON.parse(code))
   expect(others).toEqual([])
-  const tool = (name: string, _meta: Record<string, unknown>) => ({
-    name,
-    inputSchema: { type: 'object' as const },
-    _meta,
-  })
   expect(metricToolOf([tool('read', { [METRICS]: { metrics: [table] } })])).toMatchObject({
     metrics: { metrics: [table] },
     faults: [],
@@ -39,6 +40,19 @@ it('finds no fault in the examples of the guide', () => {
     operations: [{ contract }],
     faults,
   })
+  expect(faults).toEqual([])
+})
+
+it('finds no fault in what Builds are told of it', () => {
+  const told = [...TOOL_SERVER.matchAll(/`(\{.*?\})`/g)].map(([, code]) => JSON.parse(code!))
+  const [metrics, readings, support, page, ...others] = told
+  expect(others).toEqual([])
+  const offer = metricToolOf([tool('read', metrics)])
+  expect(offer).toMatchObject({ metrics: { metrics: [{ id: 'bookings' }] }, faults: [] })
+  const faults: unknown[] = []
+  expect(readingsIn(readings, ['bookings'], fault => faults.push(fault))?.readings).toHaveLength(1)
+  expect(supportToolsOf([tool('list', support)])).toMatchObject({ support: {}, faults })
+  expect(conversationsIn(page)).toMatchObject({ page: { conversations: [{ id: '17' }] }, faults })
   expect(faults).toEqual([])
 })
 
