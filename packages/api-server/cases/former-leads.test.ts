@@ -1,7 +1,9 @@
 // Whoever was written to by Sales and answers there is the founder's lead; once nobody pursues them, they are heard here.
 import { emptySalesLead, type SalesMove } from '@quorvane/operating-contracts'
 import { expect, it } from 'vitest'
+import type { ConversationRow } from '../conversations/conversation.ts'
 import { supportByMail } from '../testing/mailbox/support-by-mail.ts'
+import { caseSituation } from './case-situation.ts'
 
 const { own, clock, made, listed, findCase, answer, use, sync, comes } = supportByMail()
 
@@ -16,6 +18,7 @@ async function lead(email: string, thread?: string) {
   const letter = made.mailbox.letters.at(-1)!
   if (thread) letter.thread = thread
   return {
+    recordId,
     letter,
     says: (text: string, from = email) =>
       comes(thread, from, text, { answers: letter, subject: 'Re: Berths' }),
@@ -46,6 +49,19 @@ it('calls the founder when a customer who was won writes in the thread of the of
   await (await answer('The second one is on its way back.')).approve()
   expect(made.mailbox.sent.at(-1)).toMatchObject({ to: ['ann@club.example'] })
   expect(await waiting()).toEqual([])
+})
+
+it('tells the support agent where the offer stands that a won customer asks about in a thread of their own', async () => {
+  await use()
+  const ann = await lead('ann@club.example')
+  await ann.moves({ type: 'move', stageId: 'won' })
+  comes(undefined, 'ann@club.example', 'When will it be ready?', { subject: 'Our berth' })
+  await sync()
+  const { id: caseId } = await findCase('ann@club.example')
+  await made.at.founder.investigateCase({ ...own, caseId })
+  const { store } = made.at.services
+  const talk = store.get<ConversationRow>('SELECT * FROM conversations ORDER BY rowid DESC')!
+  expect(caseSituation(store, talk)?.text).toContain(`as the lead ${ann.recordId}`)
 })
 
 it('calls for none of those who had said no before the mailbox was first read, and for who comes back', async () => {
