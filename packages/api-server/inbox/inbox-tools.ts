@@ -126,7 +126,7 @@ export const draftReplyTool = agentTool({
     const target = commentId ?? null
     putDraft(store, touch, row, { text, target, by: 'agent', answers: lastThere(words, target) })
     changeThread(store, touch, row, {
-      suggestion: JSON.stringify({ suggested: suggested ?? null, why: why ?? null }),
+      suggestion: JSON.stringify({ suggested: suggested ?? null, why: why ?? null, target }),
     })
     const { who } = listedOf(row)
     notify(store, touch, row.workspace_id, {

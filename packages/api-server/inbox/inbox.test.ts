@@ -395,6 +395,25 @@ it('lets an agent’s draft go once somebody has said more, with its news', asyn
   expect((await read()).thread.why).toBeNull()
 })
 
+it.each([['lead'], [undefined]])(
+  'makes a lead of whom it is about, and not of who wrote last: %s',
+  async suggested => {
+    const [post] = zernio.inbox.commentedPosts
+    const from = { name: 'Uwe Hahn', username: 'uwe.hahn' }
+    post!.comments.push({ ...post!.comments[0]!, id: 'c2', from, createdTime: now().toISOString() })
+    const { threadId, read, reply } = await open('comments')
+    const { sessionId } = await at.founder.startMission({ ...own, objective: 'Answer' })
+    const draft = { threadId, text: 'There is room.', commentId: 'c1', suggested }
+    await at.agent.reports(sessionId, calls('draft_inbox_reply', draft))
+    await reply('There is room.', 'c1')
+    if (suggested) await reply('Sorry!', 'c2')
+    await at.founder.attachInboxLead({ ...own, input: { threadId } })
+    const { leadId } = (await read()).thread
+    const { leads } = await at.founder.listSalesRecords(own)
+    expect(leads.find(({ id }) => id === leadId)?.title).toBe('Per Holm')
+  },
+)
+
 it('goes on feeding the case that was made of a thread, which leads back to it', async () => {
   const { threadId, read, reply } = await open('conversation')
   await at.founder.makeInboxCase({ ...own, input: { threadId } })

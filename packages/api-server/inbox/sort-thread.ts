@@ -7,12 +7,14 @@ import { findCase } from '../cases/case.ts'
 import { INBOX } from '../cases/known-sources.ts'
 import { setDone } from '../cases/needs-founder.ts'
 import { eachOnce, receiveCase } from '../cases/receive-case.ts'
+import type { NetworkComment } from '../integrations/zernio/inbox.ts'
 import { Refusal } from '../refusal.ts'
 import { findLead, writeSalesRecord } from '../sales/sales-record.ts'
 import { idOf, madeId } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { cut } from '../text.ts'
 import { inWorkspace } from '../trpc.ts'
+import { answersSince } from './answers.ts'
 import {
   changeThread,
   everyComment,
@@ -20,6 +22,7 @@ import {
   lastWord,
   listedOf,
   nameOf,
+  suggestionOf,
   type ThreadRow,
   wordsOf,
 } from './thread.ts'
@@ -47,7 +50,7 @@ export const attachInboxLead = inWorkspace
       input: z.object({
         threadId,
         leadId: idOf('sales_records').optional(),
-        /** Who of those that commented; the last one when left out. */
+        /** Who of those that commented; when left out, whom an agent suggested, or who was answered or wrote last. */
         commentId: madeId.optional(),
       }),
     }),
@@ -58,16 +61,23 @@ export const attachInboxLead = inWorkspace
       if (input.leadId) findLead(store, workspace.id, input.leadId)
       else if (row.lead_id) return
       const place = { id: randomUUID(), workspace_id: workspace.id, kind: 'lead' as const }
+      const commentId = input.commentId ?? suggestedFor(row, 'lead')
       const lead_id =
-        input.leadId ?? writeSalesRecord(store, touch, place, leadFrom(store, row, input.commentId)).id
+        input.leadId ?? writeSalesRecord(store, touch, place, leadFrom(store, row, commentId)).id
       changeThread(store, touch, row, { lead_id })
     }),
   )
 
-function leadFrom(store: Store, row: ThreadRow, commentId?: string): SalesLead {
+/** It stands beside the thread also once that comment was answered. */
+function suggestedFor(row: ThreadRow, what: 'lead' | 'case'): string | null {
+  const { suggested, target } = suggestionOf(row)
+  return (suggested === what && target) || null
+}
+
+function leadFrom(store: Store, row: ThreadRow, commentId: string | null): SalesLead {
   const at = store.now().toISOString()
   const { platform, url } = listedOf(row)
-  const { name, handle, text } = writerOf(row, commentId)
+  const { name, handle, text } = writerOf(store, row, commentId)
   return {
     ...emptySalesLead(at, todayOf(store, row.workspace_id)),
     title: cut(name, 200) || 'Somebody',
@@ -81,7 +91,11 @@ function leadFrom(store: Store, row: ThreadRow, commentId?: string): SalesLead {
 }
 
 /** Who wrote to the company, and their latest words. */
-function writerOf(row: ThreadRow, commentId?: string): { name: string; handle: string; text: string } {
+function writerOf(
+  store: Store,
+  row: ThreadRow,
+  commentId: string | null = null,
+): { name: string; handle: string; text: string } {
   const listed = listedOf(row)
   const words = wordsOf(row)
   if (words.kind === 'conversation') {
@@ -90,17 +104,22 @@ function writerOf(row: ThreadRow, commentId?: string): { name: string; handle: s
   }
   if (words.kind === 'mention') return { name: listed.who, handle: '', text: listed.text }
   const theirs = everyComment(words.comments).filter(({ own }) => !own)
-  const newest = theirs.toSorted(
-    (one, other) => Date.parse(one.createdAt ?? '') - Date.parse(other.createdAt ?? ''),
+  const answers = (answersSince(store, row.workspace_id).get(row.id) ?? []).filter(
+    ({ state }) => state !== 'failed',
   )
-  const comment = theirs.find(({ id }) => id === commentId) ?? newest.at(-1)
+  const lastTalk = ({ id, createdAt }: NetworkComment) => {
+    const answered = answers.findLast(({ goesTo }) => 'commentId' in goesTo && goesTo.commentId === id)
+    return Math.max(Date.parse(createdAt ?? '') || 0, Date.parse(answered?.at ?? '') || 0)
+  }
+  const latest = theirs.toSorted((one, other) => lastTalk(one) - lastTalk(other)).at(-1)
+  const comment = theirs.find(({ id }) => id === commentId) ?? latest
   if (!comment) throw new Refusal('BAD_REQUEST', 'Nobody has commented here.')
   return { name: nameOf(comment), handle: comment.authorHandle, text: comment.text }
 }
 
 /** The one who wrote a message, or all who commented: nobody can tell from outside who of them complains. */
-function everybodyIn(row: ThreadRow): string {
-  const { name } = writerOf(row)
+function everybodyIn(store: Store, row: ThreadRow): string {
+  const { name } = writerOf(store, row)
   const words = wordsOf(row)
   if (words.kind !== 'comments') return name
   const theirs = everyComment(words.comments).filter(({ own, hidden }) => !own && !hidden)
@@ -112,7 +131,7 @@ export const makeInboxCase = inWorkspace
     z.object({
       input: z.object({
         threadId,
-        /** Whose complaint it is; that of everybody who commented when left out. */
+        /** Whose complaint it is; when left out, whose an agent suggested, or that of everybody who commented. */
         commentId: madeId.optional(),
       }),
     }),
@@ -122,9 +141,10 @@ export const makeInboxCase = inWorkspace
       const row = findThread(store, workspace.id, input.threadId)
       if (row.case_id) return
       const { platform, text: post } = listedOf(row)
-      const { text, name } = input.commentId
-        ? writerOf(row, input.commentId)
-        : { text: post, name: everybodyIn(row) }
+      const commentId = input.commentId ?? suggestedFor(row, 'case')
+      const { text, name } = commentId
+        ? writerOf(store, row, commentId)
+        : { text: post, name: everybodyIn(store, row) }
       const reported = {
         title: cut(text, 200) || `${name} on ${socialPlatformName(platform)}`,
         customerRef: name,

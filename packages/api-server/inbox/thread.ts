@@ -63,6 +63,8 @@ export interface KeptDraft extends InboxDraft {
 interface Suggestion {
   suggested: string | null
   why: string | null
+  /** The comment that it is about. */
+  target?: string | null
 }
 
 export const listedOf = (row: ThreadRow) => JSON.parse(row.listed) as Listed
@@ -70,9 +72,13 @@ export const draftOf = (row: ThreadRow) => (row.draft ? (JSON.parse(row.draft) a
 
 /** Nothing more where it was made already, or once the draft is gone that it only explained. */
 export function suggestionOf({ suggestion, draft, lead_id, case_id }: ThreadRow): Suggestion {
-  const { suggested = null, why = null } = JSON.parse(suggestion ?? '{}') as Partial<Suggestion>
+  const {
+    suggested = null,
+    why = null,
+    target = null,
+  } = JSON.parse(suggestion ?? '{}') as Partial<Suggestion>
   const isMade = (suggested === 'lead' && lead_id) || (suggested === 'case' && case_id)
-  return isMade || !(suggested || draft) ? { suggested: null, why: null } : { suggested, why }
+  return isMade || !(suggested || draft) ? { suggested: null, why: null } : { suggested, why, target }
 }
 
 export function wordsOf({ kind, words }: Pick<ThreadRow, 'kind' | 'words'>): Words {
