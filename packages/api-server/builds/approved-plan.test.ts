@@ -268,6 +268,9 @@ it('goes on with the approved plan when another one is rejected', async () => {
   await expect(use('propose_plan', other)).rejects.toThrow('Say in onlyReworded')
   await use('propose_plan', { ...other, onlyReworded: [] })
   expect((await mission()).stage).toBe('Proposed')
+  await changePlan(update(prices, { title: 'Fares' }))
+  const told = (await mission()).decisions.at(-1)?.resultSummary
+  expect(told).toBe('1 task changed. The plan that waits for a decision needs a new proposal now.')
   await decide('approve_initiative_plan', 'reject')
   expect(await mission()).toMatchObject({ stage: 'Executing', outcome: 'Ten bookings' })
 })

@@ -9,7 +9,7 @@ import { lockPlan, planTrees } from './plan.ts'
 type Trees = Pick<ReturnType<typeof planTrees>[number], 'rootId' | 'tasksHash'>[]
 
 /** The hash covers all that they ask for; how that is worded for the founder may change with a new version. */
-const sameTasks = (...both: [Trees, Trees]) => {
+export const sameTasks = (...both: [Trees, Trees]) => {
   const [now, proposed] = both.map(trees =>
     canonicalJson(trees.map(({ rootId, tasksHash }) => [rootId, tasksHash])),
   )

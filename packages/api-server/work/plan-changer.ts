@@ -1,13 +1,21 @@
 import { randomUUID } from 'node:crypto'
-import { changePlanAction, type PayloadOf, type WorkDocument } from '@quorvane/operating-contracts'
+import {
+  approvePlanAction,
+  changePlanAction,
+  type PayloadOf,
+  type WorkDocument,
+} from '@quorvane/operating-contracts'
 import { beginFreeBuilds } from '../builds/begin-free-builds.ts'
 import { type Approved, executor } from '../decisions/executor.ts'
+import { waitingOf } from '../decisions/waiting.ts'
 import { happened } from '../happenings/happening.ts'
 import { Refusal } from '../refusal.ts'
 import { canonicalJson } from '../store/canonical-json.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { archivedWith } from './archived-with.ts'
 import { withIds } from './named-tasks.ts'
+import { planTrees } from './plan.ts'
+import { sameTasks } from './plan-approver.ts'
 import { saveWork } from './save-work.ts'
 import { taskNames } from './task-words.ts'
 import { documentOf, findWorkRow, isDropped } from './work-rows.ts'
@@ -86,9 +94,13 @@ export const planChanger = executor(changePlanAction, {
       // What was finished meanwhile stays finished.
       if (!archived) save(recordId, { archived: true, status: status === 'done' ? 'done' : 'cancelled' })
     }
+    const isOutdated = waitingOf(store, workspaceId, approvePlanAction).some(
+      plan => plan.mission_id === missionId && !sameTasks(planTrees(store, missionId!), plan.payload.trees),
+    )
     return [
       `${edits.length} ${edits.length === 1 ? 'task' : 'tasks'} changed.`,
       ...(built.length ? [`Marked done, so no Build begins for it: ${built.join(', ')}.`] : []),
+      ...(isOutdated ? ['The plan that waits for a decision needs a new proposal now.'] : []),
     ].join(' ')
   },
   done: goOn,
