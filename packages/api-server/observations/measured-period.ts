@@ -14,7 +14,7 @@ import {
 } from '@quorvane/operating-contracts'
 import { unlikeLength } from '../insights/like-with-like.ts'
 import { recordedMetric } from '../insights/recorded-metrics.ts'
-import { latestDays, readingsWithin } from '../insights/recorded-readings.ts'
+import { isPointInTime, latestDays, readingsWithin } from '../insights/recorded-readings.ts'
 import type { Store } from '../store/store.ts'
 
 type Window = Measure['window']
@@ -42,7 +42,9 @@ export function periodOfMeasure(
 ) {
   const metric = metricId && recordedMetric(store, metricId)
   const tomorrow = new Date(store.now().getTime() + DAY_MS)
-  const known = periodOfWindow(store, config, window, withToday ? tomorrow : undefined)
+  // What was true at one moment needn't wait for the day to be over.
+  const isOver = withToday || (metric && isPointInTime(metric))
+  const known = periodOfWindow(store, config, window, isOver ? tomorrow : undefined)
   return (metric && periodOnRecord(store, metric, known, window)) || periodOfWindow(store, config, window)
 }
 

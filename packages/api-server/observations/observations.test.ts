@@ -457,6 +457,21 @@ describe('the schedule', () => {
   )
 
   it.each([
+    ['what the founder counted today', 'snapshot', 9],
+    ['no total of a day that isn’t over', 'total', 6],
+  ])('reads %s', async (_, aggregation, value) => {
+    const counted: [string, number][] = [
+      ['2026-03-09', 6],
+      ['2026-03-10', 9],
+    ]
+    const { metricId } = await record(counted, { aggregation })
+    const measures = [measureOf({ metricId })]
+    const { id } = await save(measures)
+    await check(id, measures)
+    expect((await read(id)).readings[0]!.reading!.value).toBe(value)
+  })
+
+  it.each([
     ['yesterday', '2026-03-11'],
     ['the weekend', '2026-03-13'],
   ])('settles a week’s target before an agent has recorded %s', async (_, today) => {
