@@ -252,7 +252,9 @@ describe('a check', () => {
 
   it('fails when its agent says nothing, and then needs the founder', async () => {
     const { id } = await save([measureOf()])
-    expect(toldToBrief()).toMatch(new RegExp(`/observe/${id}\\), no check has found anything yet$`, 'm'))
+    expect(toldToBrief()).toMatch(
+      new RegExp(`/observe/${id}\\), started; no check has found anything yet$`, 'm'),
+    )
     await at.founder.checkObservation({ ...own, id })
     await expect(at.founder.checkObservation({ ...own, id })).rejects.toThrow(/still at its last run/)
     const { currentRun } = await read(id)

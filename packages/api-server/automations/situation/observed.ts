@@ -23,7 +23,7 @@ export const observed = (store: Store, workspaceId: string, clock: (at: string) 
       const found = [
         check
           ? `${clock(check.checkedAt)}: ${check.overall.replaceAll('_', ' ')}`
-          : 'no check has found anything yet',
+          : 'started; no check has found anything yet',
         check?.headline,
         reason && `needs a look: ${reason}`,
         ...besidesFindings(store, row, check),
