@@ -1,17 +1,18 @@
 import { expect, it } from 'vitest'
 import { founderAtWork } from '../../testing/founder-at-work.ts'
 
+const config = {
+  version: 2 as const,
+  kind: 'scheduled' as const,
+  cronExpression: '0 8 * * *',
+  name: 'Rules',
+  guidance: 'Improve them.',
+  engine: 'claude' as const,
+  model: 'claude-opus-5-5',
+}
+
 it('tells every later run what the founder said to one, and other agents what it found', async () => {
   const { founder, workspaceSlug, close } = await founderAtWork()
-  const config = {
-    version: 2 as const,
-    kind: 'scheduled' as const,
-    cronExpression: '0 8 * * *',
-    name: 'Rules',
-    guidance: 'Improve them.',
-    engine: 'claude' as const,
-    model: 'claude-opus-5-5',
-  }
   const { id } = await founder.saveAutomation({ workspaceSlug, config, enabled: true })
   const takes = async (executionId: string) =>
     (await founder.claimRunnerWork({ executionId, deviceId: 'sample' })).turn!.situation
@@ -27,7 +28,7 @@ it('tells every later run what the founder said to one, and other agents what it
   await ends(talk.runId, 'Understood.')
   for (const said of ['Nothing to change.', 'Nothing again.']) {
     const { runId } = await founder.runAutomation({ workspaceSlug, id })
-    expect(await takes(runId)).toContain('Never on Mondays.')
+    expect(await takes(runId)).toContain(': Never on Mondays.')
     await ends(runId, said)
   }
   // Another one, such as the brief, hears what it found.
@@ -62,5 +63,37 @@ it('tells every later run what the founder said to one, and other agents what it
   for (const said of ['Berth 4 is paid.', 'Berth 7 is paid.', 'Two price lists disagree.'])
     expect(situation).toContain(`: ${said}`)
   expect(situation).not.toContain(': Nothing again.')
+  await close()
+})
+
+it('tells a run which words of the founder are older than its prompt', async () => {
+  let time = new Date('2026-03-09T08:00:00Z')
+  const { founder, workspaceSlug, close } = await founderAtWork({ now: () => time })
+  const { id, revision } = await founder.saveAutomation({ workspaceSlug, config, enabled: true })
+  const runs = async (executionId: string) => {
+    const { turn } = await founder.claimRunnerWork({ executionId, deviceId: 'sample' })
+    await founder.answerRunnerWork({ executionId, outcome: { kind: 'completed' } })
+    return turn!.situation
+  }
+  const first = await founder.runAutomation({ workspaceSlug, id })
+  await runs(first.runId)
+  const says = async (message: string) => {
+    await runs((await founder.replyToAutomation({ workspaceSlug, ...first, message })).runId)
+    time = new Date(time.getTime() + 60_000)
+  }
+  await says('Leave out the prices.')
+  const changed = { ...config, guidance: 'Improve them all.' }
+  await founder.saveAutomation({
+    workspaceSlug,
+    id,
+    expectedRevision: revision,
+    config: changed,
+    enabled: true,
+  })
+  time = new Date(time.getTime() + 60_000)
+  await says('Be brief.')
+  const situation = await runs((await founder.runAutomation({ workspaceSlug, id })).runId)
+  expect(situation).toContain(': (before your prompt was changed) Leave out the prices.')
+  expect(situation).toContain(': Be brief.')
   await close()
 })

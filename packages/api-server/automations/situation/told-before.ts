@@ -23,20 +23,27 @@ export function dated(store: Store, workspaceId: string, told: Told[]): string[]
  * its notes.
  */
 export const toldBefore: GivenSource = (store, { id, workspace_id }) => {
-  const told = store.all<Told>(
+  const told = store.all<Told & { isBefore: 0 | 1 }>(
     `WITH earlier AS (
-       SELECT c.id FROM conversations this JOIN conversations c ON c.subject_id = this.subject_id AND c.rowid < this.rowid
+       SELECT c.id, iif(c.objective <> this.objective, a.updated_at, '') AS changed
+       FROM conversations this JOIN conversations c ON c.subject_id = this.subject_id AND c.rowid < this.rowid
          LEFT JOIN investigations its ON its.id = this.id LEFT JOIN investigations i ON i.id = c.id
          LEFT JOIN automations a ON a.id = this.subject_id
        WHERE this.id = ? AND (i.case_id IS its.case_id OR NOT (${IS_SUPPORT})))
-     SELECT content AS text, created_at AS at FROM messages WHERE conversation_id IN earlier AND user_id IS NOT NULL
-     UNION ALL SELECT answer ->> '$.answers', answered_at FROM prompts
-       WHERE conversation_id IN earlier AND kind = 'question' AND answer ->> '$.answers' <> '{}'
+     SELECT content AS text, created_at AS at, created_at < changed AS isBefore
+       FROM earlier e JOIN messages ON conversation_id = e.id WHERE user_id IS NOT NULL
+     UNION ALL SELECT answer ->> '$.answers', answered_at, answered_at < changed
+       FROM earlier e JOIN prompts ON conversation_id = e.id WHERE kind = 'question' AND answer ->> '$.answers' <> '{}'
      ORDER BY at DESC LIMIT 20`,
     id,
   )
   if (!told.length) return null
-  const lines = dated(store, workspace_id, told)
+  // A founder who misses something writes it into the prompt, and has forgotten that they once did without it.
+  const said = told.map(({ isBefore, text, at }) => ({
+    text: isBefore ? `(before your prompt was changed) ${text}` : text,
+    at,
+  }))
+  const lines = dated(store, workspace_id, said)
   return {
     text: `# What the founder told your earlier runs, the latest first\nIt was answered then. Only what was meant to last still holds.\n${lines.join('\n')}`,
     sources: [],
