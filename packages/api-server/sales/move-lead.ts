@@ -1,18 +1,20 @@
 import { randomUUID } from 'node:crypto'
 import {
   addDays,
+  dayIn,
   type SalesLead,
   type SalesMove,
   type SalesPipelineDocument,
   salesMove,
 } from '@quorvane/operating-contracts'
 import { z } from 'zod'
-import { todayOf } from '../account/clock.ts'
+import { timezoneOf, todayOf } from '../account/clock.ts'
 import { notFound, Refusal } from '../refusal.ts'
 import { requireCurrent, seenRevision } from '../store/current.ts'
 import { idOf } from '../store/record-id.ts'
+import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
-import { BEFORE_REPLY, findLead, ownDay, pipelineOf, writeSalesRecord } from './sales-record.ts'
+import { findLead, ownDay, pipelineOf, writeSalesRecord } from './sales-record.ts'
 
 export const moveSalesLead = inWorkspace
   .input(z.object({ recordId: idOf('sales_records'), expectedRevision: seenRevision, event: salesMove }))
@@ -23,7 +25,7 @@ export const moveSalesLead = inWorkspace
       const moved = move(lead, input.event, {
         pipeline: pipelineOf(store, workspace.id).document,
         today: todayOf(store, workspace.id),
-        ownDay: ownDay(store, workspace.id, lead),
+        dayAhead: dayAhead(store, workspace.id, lead),
         at: store.now().toISOString(),
       })
       return writeSalesRecord(store, touch, row, moved)
@@ -33,12 +35,20 @@ export const moveSalesLead = inWorkspace
 interface Now {
   pipeline: SalesPipelineDocument
   today: string
-  /** The day to come that the founder chose for the lead. */
-  ownDay: string | null
+  dayAhead: string | null
   at: string
 }
 
-export function move(lead: SalesLead, event: SalesMove, { pipeline, today, ownDay, at }: Now): SalesLead {
+/** What the lead waits for: the day that the founder chose, or the follow-up to what they wrote today, such as an offer. */
+function dayAhead(store: Store, workspaceId: string, lead: SalesLead) {
+  const last = lead.activities.findLast(({ kind }) => kind === 'sent' || kind === 'reply')
+  const wroteToday =
+    last?.kind === 'sent' &&
+    dayIn(new Date(last.at), timezoneOf(store, workspaceId)) === todayOf(store, workspaceId)
+  return wroteToday ? lead.dueDate : ownDay(store, workspaceId, lead)
+}
+
+export function move(lead: SalesLead, event: SalesMove, { pipeline, today, dayAhead, at }: Now): SalesLead {
   const noted = (text: string): SalesLead['activities'] => [
     ...lead.activities,
     { id: randomUUID(), kind: 'stage', text, at },
@@ -47,9 +57,10 @@ export function move(lead: SalesLead, event: SalesMove, { pipeline, today, ownDa
     const stage = pipeline.stages.find(one => one.id === stageId)
     if (!stage) throw notFound('stage')
     const isWon = stage === pipeline.stages.at(-1)
-    // After a first message the follow-up waits; everything else can be gone on with today. An agreed call keeps its day.
+    // After a first message the follow-up waits; everything else can be gone on with today, unless a day was set for it. A
+    // reply doesn't wait for that day.
     const next = stageId === 'contacted' ? addDays(today, pipeline.cadenceDays[0]!) : today
-    const dueDate = isWon ? null : (BEFORE_REPLY.includes(stageId) && ownDay) || next
+    const dueDate = isWon ? null : (stageId !== 'replied' && dayAhead) || next
     return { ...lead, stageId, stageSince: at, dueDate, activities: noted(`Moved to ${stage.name}`) }
   }
   const lost = (reasonId: string): SalesLead => {
