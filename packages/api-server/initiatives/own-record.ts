@@ -1,4 +1,5 @@
 // What only an initiative has besides its conversation: what was agreed, and how it was closed.
+import type { ConversationRow } from '../conversations/conversation.ts'
 import type { Store } from '../store/store.ts'
 import type { MissionRecord } from './records.ts'
 
@@ -6,6 +7,11 @@ import type { MissionRecord } from './records.ts'
 export const IS_INITIATIVE = `c.kind IN ('initiative', 'growth')`
 
 export const isInitiative = ({ kind }: { kind: string }) => kind === 'initiative' || kind === 'growth'
+
+/** Whose tasks are worked on here. A Build that the founder began alone has none: its tasks stand alone as well. */
+export const initiativeIdOf = (
+  conversation: Pick<ConversationRow, 'id' | 'kind' | 'initiative_id'>,
+): string | null => (isInitiative(conversation) ? conversation.id : conversation.initiative_id)
 
 interface InitiativeRow {
   /** The founder approved exactly this, as JSON. */

@@ -1,5 +1,5 @@
 // What founders write into tasks, and what agents make of it.
-import type { WorkDocument } from '@quorvane/operating-contracts'
+import { emptyWorkDocument, type WorkDocument } from '@quorvane/operating-contracts'
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import { calls } from '../sample/sample-agent.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
@@ -241,4 +241,21 @@ it('archives both of two tasks that the founder read, though one stands below th
   expect((await documentOf(winter)).parentId).toBe(prices)
   await decidePlan('change_initiative_plan')
   expect((await documentOf(winter)).archived).toBe(true)
+})
+
+it('lets a Build that the founder began alone go on with what stands alone under Product', async () => {
+  const document = { ...emptyWorkDocument('opportunity', 'Garlic'), description: 'From October on' }
+  const { id: wish } = await at.founder.saveWorkItem({ ...own(), document })
+  const planned = await task({ title: 'Checkout' })
+  const { sessionId } = await at.founder.startBuildSession({ ...own(), objective: 'Add the garlic' })
+  const [read, , added] = (await at.agent.reports(
+    sessionId,
+    calls('read_tasks', {}),
+    calls('save_task', { taskId: wish, fields: { status: 'done' } }),
+    calls('save_task', { fields: { title: 'Onions too' } }),
+  )) as [{ content: string }, unknown, { taskId: string }]
+  expect(read.content).toContain('From October on')
+  expect(read.content).not.toContain(planned)
+  expect(await documentOf(wish)).toMatchObject({ status: 'done' })
+  expect(await documentOf(added.taskId)).toMatchObject({ missionId: null })
 })

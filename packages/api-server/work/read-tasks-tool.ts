@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { agentTool } from '../host-tools/agent-tool.ts'
 import { pageFrom } from '../host-tools/pages.ts'
+import { initiativeIdOf } from '../initiatives/own-record.ts'
 import { notFound } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
 import { toldTask } from './told-task.ts'
@@ -17,7 +18,9 @@ export const readTasks = agentTool({
       .min(1)
       .max(50)
       .optional()
-      .describe('Left out, it is every task of the initiative, also what a plan change has just added.'),
+      .describe(
+        'Left out, it is every task of the initiative, also what a plan change has just added. In a Build without one, it is what is open under Product and belongs to none.',
+      ),
   }),
   run({ services: { store }, conversation }, { taskIds, offset }) {
     const rows =
@@ -27,8 +30,10 @@ export const readTasks = agentTool({
         return row
       }) ??
       store.all<WorkRow>(
-        `SELECT * FROM work_items WHERE mission_id = ? AND is_task = 1 AND status <> 'cancelled' ORDER BY rowid`,
-        conversation.initiative_id ?? conversation.id,
+        `SELECT * FROM work_items WHERE workspace_id = ? AND mission_id IS ? AND is_task = 1 AND status <> 'cancelled'
+           AND (mission_id IS NOT NULL OR status <> 'done') ORDER BY rowid`,
+        conversation.workspace_id,
+        initiativeIdOf(conversation),
       )
     return pageFrom(rows.map(row => toldTask(store, row)).join('\n\n'), offset)
   },

@@ -4,7 +4,7 @@ import { z } from 'zod'
 import { conversationById } from '../conversations/conversation.ts'
 import { agentTool } from '../host-tools/agent-tool.ts'
 import { knows, rememberLeft } from '../host-tools/known-version.ts'
-import { initiativeOf } from '../initiatives/own-record.ts'
+import { initiativeIdOf, initiativeOf } from '../initiatives/own-record.ts'
 import { notFound, Refusal } from '../refusal.ts'
 import { canonicalJson } from '../store/canonical-json.ts'
 import { idOf, madeId } from '../store/record-id.ts'
@@ -27,7 +27,7 @@ export const saveTask = agentTool({
   }),
   run({ services: { store }, touch, conversation }, { taskId, versionId, fields }) {
     const workspaceId = conversation.workspace_id
-    const missionId = conversation.initiative_id ?? conversation.id
+    const missionId = initiativeIdOf(conversation)
     const id = taskId ?? randomUUID()
     const row = taskId && findWorkRow(store, workspaceId, taskId)
     if (taskId && (!row || row.mission_id !== missionId)) throw notFound('task')
@@ -41,7 +41,7 @@ export const saveTask = agentTool({
       by: conversation.id,
     })
     // Beside an approved plan it would be nobody’s: no Build may start for it, and the founder isn’t asked to do it.
-    if (!row && fields.kind !== 'opportunity' && isAgreed(store, missionId))
+    if (missionId && !row && fields.kind !== 'opportunity' && isAgreed(store, missionId))
       throw new Refusal(
         'PRECONDITION_FAILED',
         `The plan is approved, so a new task needs the founder’s yes: propose it with propose_plan_change; all Builds of the plan wait until they decide. What the plan doesn’t need, save with the kind opportunity.${conversation.initiative_id ? '' : ' To plan all of it anew, set the stage to Discovering first.'}`,
