@@ -69,10 +69,17 @@ test.each([
   expect(prompt({ modelId })).not.toContain('imports the product from its code')
 })
 
-test('counts only what the author can look at', () => {
+test('counts only what the author can look at, and names the rest', () => {
   const image = { path: 'inline/image-1', name: 'a', mediaType: 'image/png' }
-  const attachments = [{ ...image, imageDataUrl: 'data:image/png;base64,AAAA' }, image]
-  expect(prompt({ attachments })).toContain('\n1 user-attached image reference(s) are available. Use list')
+  const seen = { ...image, imageDataUrl: 'data:image/png;base64,AAAA' }
+  const logo = { ...image, name: 'logo.svg', imageDataUrl: 'data:image/svg+xml;base64,AAAA' }
+  expect(prompt({ attachments: [seen, image] })).toContain(
+    '\n1 user-attached image reference(s) are available. Use list',
+  )
+  expect(prompt({ attachments: [logo] })).toMatch(
+    /\nNo user-attached image references are available for this turn\. The founder attached logo\.svg too, /,
+  )
+  expect(prompt({ attachments: [seen] })).not.toContain('The founder attached')
   const document = { name: 'Brief.pdf', mediaType: 'application/pdf', bytes: Buffer.alloc(2048) }
   expect(documentsPromptLine([document, { ...document, name: 'b.txt', mediaType: 'text/plain' }])).toMatch(
     /^2 user-attached document\(s\) are in \.quorvane\/context\/attachments\/\. .*: Brief\.pdf \(PDF, 2 KB\); b\.txt \(Text, 2 KB\)\.$/,

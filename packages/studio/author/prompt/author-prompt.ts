@@ -2,7 +2,7 @@
 import { attachmentKindLabel, formatAttachmentSize } from '@shared/studio/attachment-kinds.ts'
 import { STUDIO_PAGE_GUIDANCE } from '../../workspace/pages/page-guidance.ts'
 import { fansOut } from '../command/fans-out.ts'
-import type { AuthorDocument, CreatorInput, TurnSeed } from '../creator.ts'
+import type { AuthorDocument, AuthorImage, CreatorInput, TurnSeed } from '../creator.ts'
 import { ATTACHMENTS_DIRECTORY } from '../paths.ts'
 import { attachedImage } from '../tools/reference-images.ts'
 import { CODE_IMPORT_FAN_OUT, CODE_IMPORT_SERIAL } from './code-import.ts'
@@ -16,7 +16,6 @@ const MOST_FOREIGN_CHANGES = 40
 export function authorPrompt(input: CreatorInput, { isNewSession = false } = {}): string {
   const { attended = false, turnSeed, history, contextPacket, artifactDesignMd, documents = [] } = input
   const isFannedOut = fansOut(input)
-  const images = (input.attachments ?? []).filter(image => attachedImage(image)).length
   return [
     say.ROLE,
     say.AUTHORITY,
@@ -32,9 +31,7 @@ export function authorPrompt(input: CreatorInput, { isNewSession = false } = {})
     `${attended ? say.RENDERING_ATTENDED : say.RENDERING_UNATTENDED} ${say.HONESTY}`,
     say.RENDER_WORKSPACE_INPUT,
     attended ? say.RENDER_BOARD_INPUT : `${say.RENDER_BOARD_INPUT} ${say.BOARD_REVIEW}`,
-    images
-      ? `${images} user-attached image reference(s) are available. Use list_reference_images, then read_attached_image for the images you need.`
-      : 'No user-attached image references are available for this turn.',
+    imagesPromptLine(input.attachments ?? []),
     documentsPromptLine(documents),
     attended ? say.CHECKS_ATTENDED : say.CHECKS_UNATTENDED,
     say.REPLY,
@@ -69,6 +66,22 @@ const historyText = (history: CreatorInput['history']): string =>
     .slice(-MOST_MESSAGES)
     .map(({ role, content }) => `${role}: ${content.slice(0, LONGEST_MESSAGE)}`)
     .join('\n\n')
+
+function imagesPromptLine(images: readonly AuthorImage[]): string {
+  const unseen = images.filter(image => !attachedImage(image)).map(({ name }) => name)
+  const seen = images.length - unseen.length
+  return [
+    seen
+      ? `${seen} user-attached image reference(s) are available. Use list_reference_images, then read_attached_image for the images you need.`
+      : 'No user-attached image references are available for this turn.',
+    // The founder sees these in the conversation, and would wonder why their logo or photo was passed over.
+    ...(unseen.length
+      ? [
+          `The founder attached ${unseen.join(', ')} too, in a format that you can’t be shown: say so in your reply, and ask for a PNG or JPEG.`,
+        ]
+      : []),
+  ].join(' ')
+}
 
 /** Said of files beside those of the latest message. Whatever was sent last is listed first. */
 export const CAME_EARLIER =
