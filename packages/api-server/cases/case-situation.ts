@@ -51,6 +51,7 @@ export const caseSituation: GivenSource = (store, conversation) => {
     `# The customer’s case (${caseId})`,
     wait &&
       `The look before this one left it waiting on ${wait.on === 'fix' ? 'a fix' : 'the customer'}: ${wait.note}`,
+    wait && 'report_case ends that wait: give waitFor again where it goes on.',
     isSupport(store, conversation) ? SUPPORT : OTHERS,
     row.source === INBOX &&
       `It is answered in the social inbox, where your reply is put: read_social_inbox tells by the threadId ${row.external_id} whether it still can be.`,
