@@ -19,7 +19,12 @@ const finding = z.object({
   state,
   takeaway: words(300).optional().describe('One short sentence that stands alone.'),
   explanation: words(4000).describe('What the reading shows, and what speaks against it.'),
-  nextCheckInDays: z.int().min(1).max(365).optional().describe('Another interval than the present one.'),
+  nextCheckInDays: z
+    .int()
+    .min(1)
+    .max(365)
+    .optional()
+    .describe('For the next check alone, in place of the founder’s interval.'),
   cadenceReason: words(500).optional().describe('Why that interval.'),
 })
 
