@@ -532,8 +532,17 @@ it('allows anew all of an allowance that was renewed', async () => {
   await allow(runId, run)
   releaseTakes(work.services)
   expect((await run()).pendingActions).toEqual([])
+  const { costs, allowance } = toldOf(runId)
+  expect(allowance.used).toEqual({ cents: costs.reservedCents / 2, videos: 1 })
   expect(await ask()).toMatch(/would cost more than the allowance has left/)
 })
+
+/** What the agent of a production reads of where it stands. */
+function toldOf(runId: string) {
+  const { store } = work.services
+  const { situation } = givenTo(store, conversationById(store, runId))
+  return JSON.parse(situation.slice(situation.indexOf('{')).split('\n')[0]!)
+}
 
 it('tells its agent which takes it has asked for, and how each stands', async () => {
   await dispatchQueued(work.services)
@@ -543,9 +552,7 @@ it('tells its agent which takes it has asked for, and how each stands', async ()
   await dispatchQueued(work.services)
   await ask({ model: 'seedance-2.0-fast' })
   const { pendingActions, candidates } = await run()
-  const { services } = work
-  const { situation } = givenTo(services.store, conversationById(services.store, runId))
-  const { takesAskedFor } = JSON.parse(situation.slice(situation.indexOf('{')).split('\n')[0]!)
+  const { takesAskedFor } = toldOf(runId)
   const scene = { projectId: candidates[0]!.id, sceneId: candidates[0]!.document.scenes[0]!.id }
   expect(takesAskedFor).toEqual([
     {

@@ -4,6 +4,7 @@ import { policyOf } from '../creative/spending.ts'
 import { mediaOfKinds } from '../media/media-of-kinds.ts'
 import type { Store } from '../store/store.ts'
 import type { GivenSource } from '../turns/given/given-source.ts'
+import { usedOf } from './costs.ts'
 import { type CreativeRunRow, runById } from './run.ts'
 import { runRecord } from './run-record.ts'
 
@@ -26,7 +27,10 @@ export const productionSituation: GivenSource = (store, { id }) => {
     postText: run.postText,
     takesAskedFor: openTakes(store, row),
     costs: run.costs,
-    allowance: run.authorizationActionId ? run.authorization?.allowance : null,
+    // Costs are those of the whole production: what the allowance has left can't be told from them.
+    allowance: run.authorizationActionId
+      ? { ...run.authorization?.allowance, used: usedOf(store, id, run.authorizationActionId) }
+      : null,
     approval: paused ? 'New spending is paused.' : mode,
     models: MODELS,
     library: library.map(({ id: mediaId, title, mimeType }) => ({ mediaId, title, mimeType })),
