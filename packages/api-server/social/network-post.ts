@@ -46,11 +46,13 @@ export function noteNetworkPost(
     const status = there.status === 'scheduled' && !isAhead ? 'submitted' : there.status
     const { publishedAt, postUrl, error } = there
     const isPublished = status === 'published'
+    // While it is being published again, networks still tell why the try before failed.
+    const hasFault = !isPublished && !isOpen(there)
     return {
       status,
       publishedAt: isPublished ? (publishedAt ?? store.now().toISOString()) : null,
       postUrl,
-      error: isPublished ? null : error,
+      error: hasFault ? error : null,
     }
   })
   const row = store.get<PostRow>('SELECT * FROM social_posts WHERE id = ?', id)!

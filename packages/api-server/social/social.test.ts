@@ -227,6 +227,8 @@ it('publishes nothing on an account that was switched off since, until it is on 
   zernio.accounts.accounts[0]!.username = 'Havn AB'
   await at.founder.checkZernioConnection({ workspaceId })
   await at.founder.retrySocialPost(await change(postId))
+  // The network still tells why the first try failed.
+  expect((await read(postId)).destinations).toMatchObject([{}, { status: 'submitted', error: null }])
   await pass(MINUTE)
   expect(published()).toEqual(['li: The season opens.', 'x: The season opens.'])
 })
