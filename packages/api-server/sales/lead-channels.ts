@@ -90,7 +90,10 @@ export async function channelTo(
     // Somebody who wrote may not have told their handle. They may also be another person than the one it names.
     const [talk] = talks
     if (!place && talk) place = placeIn(talk, listedOf(talk).who || lead.title)
-    if (!place) return closed(`${name} lets companies only answer, and they haven’t written to you yet.`)
+    if (!place)
+      return closed(
+        `${name} lets companies only answer, and they haven’t written to you yet. A comment is answered under Growth.`,
+      )
     const late = tooLate(platform, await readMessages(access, place), services.store.now())
     return late ? closed(late) : { address: place, reason: null }
   } catch (cause) {
