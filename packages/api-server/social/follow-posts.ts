@@ -149,7 +149,8 @@ function note(services: Services, row: PostRow, payload: PostPayload, found: Net
     const what = hasFailed ? 'Not all published' : 'Published'
     tellConversation(store, touch, action, {
       what,
-      text: summary,
+      // Whoever proposes it anew has it published twice.
+      text: hasFailed ? `${summary} It can be published there again under Growth.` : summary,
       agent: hasFailed ? 'goes on' : 'hears later',
     })
     if (hasFailed)
