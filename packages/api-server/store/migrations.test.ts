@@ -121,6 +121,7 @@ it('never edits a step that founders’ folders have taken', () => {
     'ad5f49e8feb7d480',
     '007c51762f609597',
     '29964cab075d4372',
+    'b0df7c47c880a84f',
   ])
 })
 
@@ -251,6 +252,25 @@ it('keeps every design when its second copy goes', () => {
   expect(designs.map(design => [design.title, handoffOf(store, design)])).toEqual([
     ['Board', { checkpoint: 2 }],
     ['Other', null],
+  ])
+  store.close()
+})
+
+it('lets the tasks stand alone that a Build without an initiative kept as its own', () => {
+  writtenBy(
+    MIGRATIONS.findIndex(step => step.includes('They stand alone')),
+    `INSERT INTO accounts (id, email, created_at) VALUES ('a', 'ada@example.com', '');
+     INSERT INTO workspaces (id, owner_id, slug, name, created_at) VALUES ('w', 'a', 'harbour', 'Harbour', '');
+     INSERT INTO conversations (id, workspace_id, kind, objective, engine, model, created_at, updated_at)
+     VALUES ('b', 'w', 'build', 'x', 'claude', 'm', '', ''), ('i', 'w', 'initiative', 'x', 'claude', 'm', '', '');
+     INSERT INTO work_items (id, workspace_id, mission_id, status, document, created_at, updated_at)
+     VALUES ('onions', 'w', 'b', 'backlog', '{"missionId":"b"}', '', ''),
+       ('prices', 'w', 'i', 'backlog', '{"missionId":"i"}', '', '')`,
+  )
+  const store = new Store(folder, () => new Date())
+  expect(store.all('SELECT mission_id, document FROM work_items ORDER BY rowid')).toEqual([
+    { mission_id: null, document: '{"missionId":null}' },
+    { mission_id: 'i', document: '{"missionId":"i"}' },
   ])
   store.close()
 })

@@ -1101,4 +1101,9 @@ export const MIGRATIONS = [
       SELECT metric_id, name FROM named GROUP BY 1, 2 HAVING count(DISTINCT words) > 1 EXCEPT SELECT * FROM accounts)
   UPDATE readings SET source_key = '=' || name FROM named JOIN sources USING (metric_id, name) WHERE named.id = readings.id;
   `,
+  `
+  -- A Build that the founder began alone kept its tasks as if it were an initiative. They stand alone, as it reads them now.
+  UPDATE work_items SET mission_id = NULL, document = json_set(document, '$.missionId', NULL)
+    WHERE mission_id IN (SELECT id FROM conversations WHERE kind = 'build');
+  `,
 ]
