@@ -1,5 +1,6 @@
 import { emptySalesLead, type SalesLead } from '@quorvane/operating-contracts'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { calls } from '../sample/sample-agent.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
 import { type Mailbox, startMailbox } from '../testing/mailbox/stand-in.ts'
 
@@ -301,12 +302,17 @@ it('says once that a letter did not arrive, and has the founder look at the lead
     dueDate: '2026-03-10',
     unansweredReply: false,
   })
+  const { sessionId } = await at.founder.startMission({ ...own, objective: 'Sell' })
+  const told = async () =>
+    ((await at.agent.reports(sessionId, calls('read_sales', {})))[0] as { leads: unknown[] }).leads
+  expect(await told()).toMatchObject([{ notDelivered: text }])
   // A receipt from a help desk answers nothing either, and the next letter goes on from ours.
   const next = await writes(ann.id, 'Did you get this?')
   expect(mailbox.sent.at(-1)).toMatchObject({ answers: ann.letter.head['message-id'] })
   comes('ann@club.example', 'We got your letter', { answers: next, head: ['Auto-Submitted: auto-generated'] })
   await sync()
   expect(await heard(ann.id)).toEqual(['sent: Did you get this?'])
+  expect(await told()).not.toMatchObject([{ notDelivered: text }])
 })
 
 it('leaves the due date of a lead who was written to again since a letter did not arrive', async () => {

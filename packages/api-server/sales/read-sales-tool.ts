@@ -4,6 +4,7 @@ import { agentTool } from '../host-tools/agent-tool.ts'
 import { GO_ON, partOf } from '../host-tools/list-parts.ts'
 import { idOf, madeId } from '../store/record-id.ts'
 import { dueIn } from './due-leads.ts'
+import { lastBounceOf } from './keep-said.ts'
 import type { SalesLeadSummary } from './records.ts'
 import { leadsOf } from './sales.ts'
 import { findLead, findSalesRow, pipelineOf, readableDocument } from './sales-record.ts'
@@ -51,10 +52,10 @@ export const readSales = agentTool({
       most: MOST,
     })
     const due = all.filter(lead => fits(lead) && isDue(lead)).length
-    const leads = part.map(lead => ({
-      ...lead,
-      nextStep: findLead(store, workspaceId, lead.id).lead.nextStep,
-    }))
+    const leads = part.map(summary => {
+      const { lead } = findLead(store, workspaceId, summary.id)
+      return { ...summary, nextStep: lead.nextStep, notDelivered: lastBounceOf(lead)?.text }
+    })
     return { today, stages, goal, total, due, ...more, leads }
   },
 })
