@@ -676,8 +676,11 @@ it('keeps a Build stopped that had not heard of a decision yet', async () => {
 })
 
 it('has one open Build for a task, whoever asks for another', async () => {
-  await use('propose_build', { taskId: prices, workingDirectory: '/code/shop' })
-  await use('propose_build', { taskId: prices })
+  const inShop = { taskId: prices, workingDirectory: '/code/shop' }
+  expect(await use('propose_build', inShop)).not.toHaveProperty('note')
+  expect(await use('propose_build', { taskId: prices })).toMatchObject({
+    note: expect.stringContaining('no working folder'),
+  })
   expect(await waiting()).toMatchObject([{ payload: { workingDirectory: null } }])
   const sessionId = await build(prices)
   expect(await waiting()).toEqual([])

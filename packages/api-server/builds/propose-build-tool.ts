@@ -16,6 +16,13 @@ const withoutEndSlash = (folder: string) => folder.replace(/(?<=[^:/\\])[/\\]+$/
 const asWritten = (folder: string, known: (string | null)[]) =>
   known.find(one => one && withoutEndSlash(one) === withoutEndSlash(folder)) ?? withoutEndSlash(folder)
 
+const withoutFolder = (folders: string[]) =>
+  `This initiative has no working folder: the Build would work in a hidden, empty one, where neither the founder nor the next Build finds its result. ${
+    folders.length
+      ? `Propose it again with the company’s folder that it belongs in (${folders.join(', ')}), or ask`
+      : 'Ask'
+  } the founder to choose a working folder at the top of this conversation before they approve.`
+
 export const proposeBuild = agentTool({
   name: 'propose_build',
   description:
@@ -58,15 +65,16 @@ export const proposeBuild = agentTool({
       place.workspaceId,
       proposalsToBuild(services.store, place.workspaceId, taskId),
     )
+    const folder = workingDirectory ? asWritten(workingDirectory, [own, ...folders]) : own
     const proposed = propose(services, touch, place, startBuildAction, {
       workItemId: taskId,
       title: task.title,
       description: task.description,
       outcome: task.outcome,
       acceptanceCriteria: task.acceptanceCriteria,
-      workingDirectory: workingDirectory ? asWritten(workingDirectory, [own, ...folders]) : own,
+      workingDirectory: folder,
       ...(design && { design: { id: design.id, title: design.title } }),
     })
-    return { actionId: proposed.id }
+    return { actionId: proposed.id, ...(!folder && { note: withoutFolder(folders) }) }
   },
 })
