@@ -302,6 +302,25 @@ it('goes on with a Build that has changes where they lie, or elsewhere once the 
   expect(back.turns).toEqual([])
 })
 
+it('shows what a stopped Build left in its folder, until the next turn tells of it', async () => {
+  const device = await connectAs()
+  const { slug: workspaceSlug } = (await client().listWorkspaces.query())[0]!
+  ;({ sessionId } = await client().startBuildSession.mutate({ workspaceSlug, objective: 'Add a price' }))
+  await until(() => device.turns.length)
+  const { store } = server.server.services
+  const { id: executionId } = store.get<{ id: string }>('SELECT id FROM runs')!
+  const tell = (diff: string) =>
+    client().reportRunnerTurn.mutate({ executionId, entries: [{ kind: 'diff', diff }] })
+  const shown = async () => (await client().getBuildSession.query({ sessionId })).diff
+  await client().stopMission.mutate({ sessionId })
+  await tell('+12 €')
+  expect(await shown()).toBe('+12 €')
+  await client().steerMission.mutate({ sessionId, content: 'Go on' })
+  await until(() => device.turns.length === 2)
+  await tell('+13 €')
+  expect(await shown()).toBe('+12 €')
+})
+
 it('looks again for an agent tool that was missing', async () => {
   await server.close()
   let now = new Date()

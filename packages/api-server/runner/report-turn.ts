@@ -10,6 +10,7 @@ import { owned } from '../store/owned.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { signedIn } from '../trpc.ts'
+import { lastRun } from '../turns/current-run.ts'
 import { addSources } from '../turns/receipt.ts'
 import type { RunRow } from '../turns/run.ts'
 import { touchConversation } from '../turns/touch-conversation.ts'
@@ -23,7 +24,7 @@ interface Reported {
   conversation: ConversationRow
 }
 
-/** Saves what the agent says and does. Of a turn that has ended only its last words count. */
+/** Saves what the agent says and does. Of a turn that has ended only its last words count, and what it left changed. */
 export const reportRunnerTurn = signedIn
   .input(z.object({ executionId: idOf('runs'), entries: z.array(turnEntry).min(1).max(500) }))
   .mutation(({ ctx: { store, account }, input }): { ended: boolean } =>
@@ -32,7 +33,8 @@ export const reportRunnerTurn = signedIn
       const conversation = conversationById(store, run.conversation_id)
       const ended = !!run.finished_at
       for (const entry of input.entries)
-        if (!ended || isSpoken(entry)) take({ store, touch, accountId: account.id, run, conversation }, entry)
+        if (!ended || isSpoken(entry) || isLeft(store, run, entry))
+          take({ store, touch, accountId: account.id, run, conversation }, entry)
       touchConversation(store, touch, conversation)
       if (input.entries.some(isStep)) roomOf(conversation.kind).stepTaken?.(store, touch, conversation)
       return { ended }
@@ -42,6 +44,10 @@ export const reportRunnerTurn = signedIn
 /** What an answer was to belongs to it, or the next turn would say it again. */
 const isSpoken = (entry: TurnEntry) =>
   entry.kind === 'message' || entry.kind === 'heard' || (entry.kind === 'event' && entry.type !== 'thinking')
+
+/** A stopped agent's device looks at the folder once it is at rest. A later turn tells what lies there since. */
+const isLeft = (store: Store, run: RunRow, entry: TurnEntry) =>
+  entry.kind === 'diff' && lastRun(store, run.conversation_id)?.id === run.id
 
 const isStep = (entry: TurnEntry) =>
   entry.kind === 'prompt' || (entry.kind === 'event' && entry.type === 'tool_call')
