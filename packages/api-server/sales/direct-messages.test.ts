@@ -4,6 +4,7 @@ import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts
 import type { Fault } from '../testing/outside-service.ts'
 import { fillNetworks } from '../testing/zernio/fill-networks.ts'
 import { startZernio, type ZernioStandIn } from '../testing/zernio/stand-in.ts'
+import { readAllReplies } from './sync-replies.ts'
 
 let at: FounderAtWork
 let zernio: ZernioStandIn
@@ -128,14 +129,14 @@ it('counts whoever wrote first as written to once the founder answered them in t
   const { items } = await at.founder.listInbox(own)
   const { threadId } = items.find(({ kind }) => kind === 'conversation')!
   await at.founder.attachInboxLead({ ...own, input: { threadId } })
-  const find = async () => {
-    await at.founder.syncSalesReplies(own)
-    return (await at.founder.listSalesRecords(own)).leads[0]!
-  }
+  const find = async () => (await at.founder.listSalesRecords(own)).leads[0]!
+  await at.founder.syncSalesReplies(own)
   expect(await find()).toMatchObject({ title: 'Karin Lind', stageId: 'found', touches: 0 })
   const { thread } = await at.founder.getInboxThread({ ...own, thread: { threadId } })
   const answer = { threadId, text: 'From Monday.', target: null, expectedRevision: thread.draftRevision }
   await at.founder.sendInboxReply({ ...own, input: answer })
+  // Nobody looks at the leads.
+  await readAllReplies(at.services)
   expect(await find()).toMatchObject({ stageId: 'replied', touches: 1, unansweredReply: false })
 })
 

@@ -13,6 +13,7 @@ import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import { heardFrom, lettersFromHere } from './correspondence.ts'
 import { bounceIdsOf, firstMessage, keepBounces, keepSaid, messageIdsOf } from './keep-said.ts'
+import { talksWith } from './lead-talks.ts'
 import type { Correspondent } from './letter-owner.ts'
 import { readTalks } from './network-replies.ts'
 import { rowsOf } from './sales.ts'
@@ -33,12 +34,20 @@ export const keepRepliesRead = (services: Services) =>
 
 export const readAllReplies = readTogether(async (services, isStopped) => {
   for (const id of workspacesWith(services.store, 'gmail', 'zernio'))
-    if (!isStopped() && writtenTo(services.store, id).length)
+    if (!isStopped() && isAnyoneInTouch(services.store, id))
       await readReplies(services, id).catch((cause: unknown) => {
         // The founder reads beside the leads why it failed.
         if (!(cause instanceof Refusal) && !isStopped()) console.error('[sales]', cause)
       })
 })
+
+/** Whoever wrote first on a network was answered in the inbox, which only a look there tells. */
+const isAnyoneInTouch = (store: Store, workspaceId: string) =>
+  writtenTo(store, workspaceId).length > 0 ||
+  talksWith(
+    store,
+    rowsOf(store, workspaceId, 'lead').map(({ id }) => id),
+  ).length > 0
 
 async function readReplies(services: Services, workspaceId: string, recordId?: string) {
   const { store } = services
