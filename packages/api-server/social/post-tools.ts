@@ -66,6 +66,8 @@ export const readPostsTool = agentTool({
           postId: row.id,
           status,
           text: intent.text,
+          // Whoever posts it anew needs them, and whoever shall choose another picture.
+          mediaIds: intent.media.map(({ mediaId }) => mediaId),
           scheduledAt,
           approvedAt,
           // Whoever proposes the same anew puts it before the founder twice.

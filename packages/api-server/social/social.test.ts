@@ -740,7 +740,8 @@ it('lets an agent propose a picture that it found in the library, and the founde
   expect(zernio.posts.posts).toMatchObject([{ content: 'Ahoy' }])
   await proposes({ text: 'Moor', accounts: [{ accountId: 'li', caption: 'Moor here' }, { accountId: 'ig' }] })
   const [{ posts }] = (await at.agent.reports(sessionId, calls('read_social_posts', {}))) as [
-    { posts: { accounts: { caption?: string }[] }[] },
+    { posts: { mediaIds: string[]; accounts: { caption?: string }[] }[] },
   ]
+  expect(posts[0]!.mediaIds).toEqual([mediaId])
   expect(posts[0]!.accounts.map(({ caption }) => caption)).toEqual(['Moor here', undefined])
 })
