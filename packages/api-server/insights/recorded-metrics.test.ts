@@ -166,6 +166,26 @@ it('calls a total partial until its period is over', async () => {
   })
 })
 
+it('tells agents when a day was counted that wasn’t over, until it is counted again', async () => {
+  const count = (value: number) => ({ value, observedAt: '2026-03-10T09:00:00Z' })
+  const metricId = await record({}, [count(3)])
+  const period = periodOf({ from: '2026-03-10', to: '2026-03-10' }, 'UTC')
+  const told = async () => {
+    const [answer] = await at.agent.reports(
+      sessionId,
+      calls('read_metrics', { metricIds: [metricId], period }),
+    )
+    return (answer as { readings: [{ series: unknown }] }).readings[0].series
+  }
+  expect(await told()).toEqual([['2026-03-10', 3, 'partial']])
+  const before = today
+  today = '2026-03-11T09:00:00Z'
+  expect(await told()).toEqual([['2026-03-10', 3, 'counted Tue 10 Mar, 12:00']])
+  await at.agent.reports(sessionId, calls('record_reading', { metricId, source: 'Payout list', ...count(9) }))
+  expect(await told()).toEqual([['2026-03-10', 9]])
+  today = before
+})
+
 it('tells open screens of each new number and pin', async () => {
   const { changes } = at.services.store
   const tells = async (change: () => Promise<unknown>) => {

@@ -172,11 +172,14 @@ function dailyPoints(
   for (let day = from; day <= to; day = addDays(day, 1)) {
     const { start, end } = periodOf({ from: day, to: day }, period.timezone)
     const ofDay = rows.filter(row => row.days === 1 && row.observed_at >= start && row.observed_at < end)
+    // Counted at nine in the morning a day lacks most, after closing time nothing: the reader can tell by the hour.
+    const countedAt = isPointInTime(metric) ? undefined : ofDay.find(row => row.created_at < end)?.created_at
     points.push({
       start,
       end,
       value: summed(metric, ofDay).value,
       complete: ofDay.length > 0 && isOver({ end }),
+      ...(countedAt && { countedAt }),
     })
   }
   return points

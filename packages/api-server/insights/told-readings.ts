@@ -11,6 +11,7 @@ import {
   type MetricReading,
   type SmallestUnits,
 } from '@quorvane/operating-contracts'
+import { localTime } from '../text.ts'
 import type { InsightSnapshot } from './records.ts'
 
 export function toldReading(definition: MetricDefinition, reading: MetricReading, timezone: string) {
@@ -19,10 +20,11 @@ export function toldReading(definition: MetricDefinition, reading: MetricReading
   const points = (series: MetricPoint[]) =>
     series
       .filter(point => point.value !== null)
-      .map(({ start, value, complete }) => [
+      .map(({ start, value, complete, countedAt }) => [
         dayIn(new Date(start), timezone),
         whole(value),
         ...(complete ? [] : ['partial']),
+        ...(complete && countedAt ? [`counted ${localTime(countedAt, timezone)}`] : []),
       ])
   const { value, series, comparison, split, records } = reading
   const columns = definition.columns ?? []

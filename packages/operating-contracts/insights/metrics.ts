@@ -57,7 +57,14 @@ export const inWholeUnits = (
 const coverage = z.enum(['complete', 'partial', 'unavailable'])
 const amount = z.number().nullable()
 
-const point = z.looseObject({ start: z.string(), end: z.string(), value: amount, complete: z.boolean() })
+const point = z.looseObject({
+  start: z.string(),
+  end: z.string(),
+  value: amount,
+  complete: z.boolean(),
+  /** When it was counted; only where its day wasn't over then. */
+  countedAt: z.string().optional(),
+})
 export type MetricPoint = z.infer<typeof point>
 
 const cell = z.union([z.string(), z.number(), z.boolean(), z.null()])
