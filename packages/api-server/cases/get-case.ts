@@ -25,8 +25,14 @@ export const getCase = signedIn
       row.id,
       row.workspace_id,
     )
-    const events = eventsOfCase(store, row.id)
     const messages = messagesOfCase(store, row.id)
+    const answeredAt = Math.max(
+      ...messages.map(({ author, written_at: at }) => (author === 'support' ? Date.parse(at) : 0)),
+    )
+    // What was written here for a thread was sent from there.
+    const events = eventsOfCase(store, row.id).filter(
+      ({ kind, created_at: at }) => row.source !== INBOX || kind !== 'draft' || Date.parse(at) > answeredAt,
+    )
     const triage = triageOf(store, row)
     return {
       ...identityOf(store, row),

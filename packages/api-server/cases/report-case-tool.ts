@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { agentTool } from '../host-tools/agent-tool.ts'
 import { outward } from '../host-tools/outward-words.ts'
-import { offerInThread } from '../inbox/thread-case.ts'
+import { isFounderAnswering, offerInThread } from '../inbox/thread-case.ts'
 import { Refusal } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
 import { hasDelivered } from './bug-build.ts'
@@ -145,12 +145,13 @@ export const reportCase = agentTool({
       say({ kind: 'decision', body: given.waitFor.note, metadata: { kind: 'wait', on: given.waitFor.on } })
     if (given.reply && isVerified) {
       say({ kind: 'suggestion', body: given.reply, metadata: { runId: run.id, answers: upTo ?? null } })
-      if (row.source === INBOX) offerInThread(store, touch, row, given.reply)
+      if (row.source === INBOX) offerInThread(store, touch, row, given.reply, 'agent')
     }
     const { productWorkItem, productHandoffError, bugBuild } = group
+    const isHeld = row.source === INBOX ? isFounderAnswering(store, row.id) : savedReplyOf(store, row.id)
     const replyWithheld = !isVerified
       ? 'The founder sees no reply while the verification needs evidence.'
-      : savedReplyOf(store, row.id) && `The reply field holds another answer. ${FOUNDERS_DRAFT}`
+      : isHeld && `The reply field holds another answer. ${FOUNDERS_DRAFT}`
     return {
       saved: true,
       replyOffered: Boolean(given.reply) && !replyWithheld,

@@ -503,8 +503,27 @@ async function supportOffers(caseId: string, reply: string) {
   await at.founder.claimRunnerWork({ executionId, deviceId: 'sample' })
   const found = { summary: 'Two are free.', nextStep: 'Answer.', disposition: 'needs_reply' }
   const input = { ...found, verification: { status: 'verified' }, reply }
-  await at.founder.callRunnerTool({ executionId, callId: caseId, name: 'report_case', input })
+  const call = { executionId, callId: caseId, name: 'report_case', input }
+  return (await at.founder.callRunnerTool(call)).answer
 }
+
+it('sends from the thread what the founder wrote in its case, which no answer of support replaces', async () => {
+  const { threadId, read, reply } = await open('comments')
+  await at.founder.makeInboxCase({ ...own, input: { threadId } })
+  const caseId = (await read()).thread.caseId!
+  await reply('Let me look.')
+  clock = HOUR
+  const record = () => at.founder.getCase({ caseId })
+  const draft = { kind: 'send_reply', content: 'Yes, one.' } as const
+  const expectedWorkflowRevision = (await record()).work!.revision
+  await at.founder.updateCaseDraft({ ...own, caseId, expectedWorkflowRevision, draft })
+  expect(await supportOffers(caseId, 'Yes, two.')).toMatchObject({ replyOffered: false })
+  expect((await read()).thread.draft).toEqual({ text: 'Yes, one.', target: 'c1' })
+  expect((await record()).work).not.toMatchObject({ pendingDraftEventId: null })
+  clock += HOUR
+  await reply('Yes, one.')
+  expect((await record()).work).toMatchObject({ pendingDraftEventId: null })
+})
 
 it.each([
   ['conversation', null],

@@ -78,11 +78,29 @@ export function feedCase(store: Store, touch: Touch, row: ThreadRow) {
   if (isAnswered) letGoOfWords(store, known)
 }
 
-/** What support would answer stands in the thread, which alone can send it, unless the founder answers there already. */
-export function offerInThread(store: Store, touch: Touch, { id, customer_ref }: CaseRow, text: string) {
-  const row = store.get<ThreadRow>('SELECT * FROM inbox_threads WHERE case_id = ?', id)
+const threadOf = (store: Store, caseId: string) =>
+  store.get<ThreadRow>('SELECT * FROM inbox_threads WHERE case_id = ?', caseId)
+
+/** The founder answers in the case's thread already: no answer of the agent takes its place. */
+export function isFounderAnswering(store: Store, caseId: string): boolean {
+  const row = threadOf(store, caseId)
+  return Boolean(row && draftOf(row)?.by === 'founder')
+}
+
+/** What was written in the case stands in the thread, which alone can send it. */
+export function offerInThread(
+  store: Store,
+  touch: Touch,
+  { id, customer_ref }: CaseRow,
+  text: string,
+  by: 'agent' | 'founder',
+) {
+  const row = threadOf(store, id)
   const answers = (row && answersSince(store, row.workspace_id).get(row.id)) ?? []
-  if (!row || openReply(answers) || draftOf(row)?.by === 'founder') return
+  if (!row || openReply(answers)) return
+  const before = draftOf(row)
+  if (by === 'founder' && before) return putDraft(store, touch, row, { text, target: before.target, by })
+  if (before?.by === 'founder') return
   const words = wordsOf(row)
   if (words.kind === 'mention') return
   const comments = words.kind === 'comments' ? everyComment(words.comments) : []
@@ -92,5 +110,5 @@ export function offerInThread(store: Store, touch: Touch, { id, customer_ref }: 
   // An answer from before, which the network has yet to show, doesn't overtake this one.
   const isShown = answers.every(one => !isPublished(one) || stands(one, answers, words))
   const last = isShown ? lastThere(words, target) : undefined
-  putDraft(store, touch, row, { text, target, by: 'agent', answers: last })
+  putDraft(store, touch, row, { text, target, by, ...(by === 'agent' && { answers: last }) })
 }
