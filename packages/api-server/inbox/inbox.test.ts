@@ -525,6 +525,25 @@ it('sends from the thread what the founder wrote in its case, which no answer of
   expect((await record()).work).toMatchObject({ pendingDraftEventId: null })
 })
 
+it('answers the customer of the case, though a draft to somebody else under the post stood in the thread', async () => {
+  const [post] = zernio.inbox.commentedPosts
+  const from = { name: 'Uwe Hahn', username: 'uwe.hahn' }
+  post!.comments.push({ ...post!.comments[0]!, id: 'c2', from, createdTime: now().toISOString() })
+  const { threadId, read } = await open('comments')
+  await read()
+  await at.founder.makeInboxCase({ ...own, input: { threadId, commentId: 'c1' } })
+  const caseId = (await read()).thread.caseId!
+  const { sessionId } = await at.founder.startMission({ ...own, objective: 'Answer' })
+  await at.agent.reports(
+    sessionId,
+    calls('draft_inbox_reply', { threadId, text: 'Thank you!', commentId: 'c2' }),
+  )
+  const expectedWorkflowRevision = (await at.founder.getCase({ caseId })).work!.revision
+  const draft = { kind: 'send_reply', content: 'Yes, one.' } as const
+  await at.founder.updateCaseDraft({ ...own, caseId, expectedWorkflowRevision, draft })
+  expect((await read()).thread.draft).toEqual({ text: 'Yes, one.', target: 'c1' })
+})
+
 it.each([
   ['conversation', null],
   ['comments', 'c1'],

@@ -99,14 +99,17 @@ export function offerInThread(
   const answers = (row && answersSince(store, row.workspace_id).get(row.id)) ?? []
   if (!row || openReply(answers)) return
   const before = draftOf(row)
-  if (by === 'founder' && before) return putDraft(store, touch, row, { text, target: before.target, by })
-  if (before?.by === 'founder') return
+  if (before?.by === 'founder' && by === 'agent') return
   const words = wordsOf(row)
   if (words.kind === 'mention') return
   const comments = words.kind === 'comments' ? everyComment(words.comments) : []
   const theirs = comments.filter(({ own, hidden }) => !own && !hidden)
-  const asked = theirs.findLast(one => nameOf(one) === customer_ref) ?? theirs.at(-1)
-  const target = asked?.id ?? null
+  const own = theirs.filter(one => nameOf(one) === customer_ref)
+  const asked = (own.at(-1) ?? theirs.at(-1))?.id ?? null
+  // The founder's words correct the draft that stands there, unless that answers somebody else under the post.
+  const isCorrected =
+    by === 'founder' && before && (!own.length || own.some(({ id }) => id === before.target))
+  const target = isCorrected ? before.target : asked
   // An answer from before, which the network has yet to show, doesn't overtake this one.
   const isShown = answers.every(one => !isPublished(one) || stands(one, answers, words))
   const last = isShown ? lastThere(words, target) : undefined
