@@ -4,7 +4,7 @@ import { dayIn, type SalesActivity, type SalesLead } from '@quorvane/operating-c
 import { timezoneOf, todayOf } from '../account/clock.ts'
 import { isSameAddress } from '../integrations/gmail/email-address.ts'
 import type { Store } from '../store/store.ts'
-import { BEFORE_REPLY, documentOf, findSalesRow, followUpDay, writeSalesRecord } from './sales-record.ts'
+import { documentOf, findSalesRow, followUpDay, writeSalesRecord } from './sales-record.ts'
 
 export interface Said {
   kind: 'reply' | 'sent'
@@ -16,6 +16,9 @@ export interface Said {
   /** The address that a letter came from. */
   from?: string
 }
+
+/** Stages in which nobody has answered yet. */
+const BEFORE_REPLY = ['found', 'qualified', 'contacted']
 
 /** They write from another address than the one that messages go to. */
 export interface Moved {

@@ -44,9 +44,6 @@ const FIRST_PIPELINE: SalesPipelineDocument = {
   goal: null,
 }
 
-/** Stages in which nobody has answered yet. */
-export const BEFORE_REPLY = ['found', 'qualified', 'contacted']
-
 /** Every workspace has one from its first day. */
 export const addPipeline = (store: Store, workspaceId: string) => {
   const at = store.now().toISOString()
