@@ -147,14 +147,24 @@ it('goes the whole way: registered, prepared, proposed, approved, done once and 
   expect(systems.toolServer.state.calls).toEqual([execution!.id])
 })
 
-it('lets an agent ask for it in its conversation, and tells it what came of it', async () => {
-  await register()
+async function agentAtWork() {
   await connectDevice(client)
   const { sessionId } = await client.startMission.mutate({ workspaceSlug, objective: 'Thank the marinas' })
   const executionId = (await client.getMission.query({ sessionId })).run!.id
   let calls = 0
   const use = async (name: string, input: object) =>
     (await client.callRunnerTool.mutate({ executionId, callId: `${calls++}`, name, input })).answer
+  return { sessionId, executionId, use }
+}
+
+function offerRefund() {
+  const refund = systems.toolServer.toolOf({ ...CREDIT_MARINA, key: 'refund_marina', title: 'Refund' })
+  systems.toolServer.state.tools.push(refund)
+}
+
+it('lets an agent ask for it in its conversation, and tells it what came of it', async () => {
+  await register()
+  const { sessionId, executionId, use } = await agentAtWork()
   const [operation] = (await use('list_operations', {})) as { fields: { key: string }[] }[]
   expect(operation!.fields.map(field => field.key)).toEqual(['marina', 'cents', 'reason'])
   const { operationId, versionId } = await listed()
@@ -178,8 +188,7 @@ it('lets an agent ask for it in its conversation, and tells it what came of it',
   const done = { operation: CREDIT_MARINA.title, status: 'Executed', arguments: { cents: 250 } }
   expect(await prepareWith({ cents: 250 })).toMatchObject({ earlier: [done] })
   // So does whoever would pay it back in another way.
-  const refund = systems.toolServer.toolOf({ ...CREDIT_MARINA, key: 'refund_marina', title: 'Refund' })
-  systems.toolServer.state.tools.push(refund)
+  offerRefund()
   await register(MARINA_QUERY, undefined, 1)
   const other = (await client.listWorkspaceOperations.query(place)).find(
     one => one.operationId !== operationId,
@@ -190,16 +199,10 @@ it('lets an agent ask for it in its conversation, and tells it what came of it',
 })
 
 it('does two things to a record that were asked for together, but none of them twice', async () => {
-  const refund = systems.toolServer.toolOf({ ...CREDIT_MARINA, key: 'refund_marina', title: 'Refund' })
-  systems.toolServer.state.tools.push(refund)
+  offerRefund()
   await register()
   await register(MARINA_QUERY, undefined, 1)
-  await connectDevice(client)
-  const { sessionId } = await client.startMission.mutate({ workspaceSlug, objective: 'Thank the marinas' })
-  const executionId = (await client.getMission.query({ sessionId })).run!.id
-  let calls = 0
-  const use = async (name: string, input: object) =>
-    (await client.callRunnerTool.mutate({ executionId, callId: `${calls++}`, name, input })).answer
+  const { use } = await agentAtWork()
   const operations = await client.listWorkspaceOperations.query(place)
   for (const { operationId, versionId } of [...operations, operations[0]!]) {
     const given = { marina: 'marina-1', cents: 250 }
