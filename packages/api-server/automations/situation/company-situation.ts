@@ -13,7 +13,7 @@ import type { GivenSource } from '../../turns/given/given-source.ts'
 import { buildsToAnswer, customersWaiting, leftToFounder } from './left-to-founder.ts'
 import { LISTED } from './listed.ts'
 import { observed } from './observed.ts'
-import { openBuilds } from './open-builds.ts'
+import { finishedBuilds, openBuilds } from './open-builds.ts'
 import { reported } from './reported.ts'
 import { waitingDecisions } from './waiting-decisions.ts'
 
@@ -62,6 +62,10 @@ export const companySituation: GivenSource = (store, { id, workspace_id, subject
       ),
     ),
     list('Open Builds', openBuilds(store, workspace_id, clock)),
+    list(
+      'Builds that the founder accepted since your last run',
+      finishedBuilds(store, workspace_id, id, clock),
+    ),
     list('Observations', observed(store, workspace_id, clock)),
     list('What the founder’s other agents last reported', reported(store, workspace_id, subject_id, clock)),
   ]

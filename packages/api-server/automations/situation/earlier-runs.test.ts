@@ -66,6 +66,22 @@ it('tells every later run what the founder said to one, and other agents what it
   await close()
 })
 
+it('tells an automation once which Builds the founder accepted', async () => {
+  const { founder, agent, workspaceSlug, close } = await founderAtWork()
+  const { sessionId } = await founder.startBuildSession({ workspaceSlug, objective: 'Mend the postage' })
+  await agent.reports(sessionId, { kind: 'message', id: 'm', content: 'Bees pay the courier.' })
+  await agent.ends(sessionId)
+  await founder.updateBuildSession({ sessionId, completed: true })
+  const { id } = await founder.saveAutomation({ workspaceSlug, config, enabled: true })
+  for (const said of [/- Mend the postage, .*: Bees pay the courier\./, 'since your last run: nothing']) {
+    const { runId: executionId } = await founder.runAutomation({ workspaceSlug, id })
+    const { turn } = await founder.claimRunnerWork({ executionId, deviceId: 'sample' })
+    expect(turn!.situation).toMatch(said)
+    await founder.answerRunnerWork({ executionId, outcome: { kind: 'completed' } })
+  }
+  await close()
+})
+
 it('tells a run which words of the founder are older than its prompt', async () => {
   let time = new Date('2026-03-09T08:00:00Z')
   const { founder, workspaceSlug, close } = await founderAtWork({ now: () => time })

@@ -3,6 +3,8 @@ import { waitsFor } from '../../builds/may-begin.ts'
 import { BUILDS, buildById } from '../../builds/own-record.ts'
 import { nameOf } from '../../conversations/conversation.ts'
 import type { Store } from '../../store/store.ts'
+import { cut } from '../../text.ts'
+import { firstLine, lastReply } from '../../turns/last-reply.ts'
 import { LISTED } from './listed.ts'
 
 export const openBuilds = (store: Store, workspaceId: string, clock: (at: string) => string) =>
@@ -25,3 +27,23 @@ export const openBuilds = (store: Store, workspaceId: string, clock: (at: string
       const before = waitsFor(store, buildById(store, id))
       return `${nameOf(build)}: ${before.length ? `begins after ${before.join(', ')}` : 'has not begun'}`
     })
+
+/** What the founder accepted since the automation's last run that ended well: its agent can read of it nowhere else. */
+export const finishedBuilds = (
+  store: Store,
+  workspaceId: string,
+  runId: string,
+  clock: (at: string) => string,
+) =>
+  store
+    .all<{ id: string; title: string | null; objective: string; at: string }>(
+      `SELECT b.id, b.title, b.objective, own.completed_at AS at FROM ${BUILDS}
+     WHERE b.workspace_id = ? AND own.completed_at > ifnull((
+       SELECT max(c.created_at) FROM conversations this
+         JOIN conversations c ON c.subject_id = this.subject_id AND c.rowid < this.rowid
+         JOIN runs r ON r.conversation_id = c.id AND r.status = 'Completed' WHERE this.id = ?), '')
+     ORDER BY at DESC LIMIT ${LISTED}`,
+      workspaceId,
+      runId,
+    )
+    .map(build => `${nameOf(build)}, ${clock(build.at)}: ${cut(firstLine(lastReply(store, build.id)), 200)}`)
