@@ -310,6 +310,21 @@ it.each<[string, Partial<ZernioStandIn['ads']['changes']>, string]>([
   })
 })
 
+it('lets an ad run whose budget the founder raises while another look asks its network', async () => {
+  const { adId } = await run(launch({ dailyBudgetCents: 1000 }))
+  // Lists leave it out, so it is asked for by itself.
+  zernio.ads.ads[0]!.profileId = 'another'
+  const { hear } = zernio.ears
+  zernio.ears.hear = async asked => {
+    if (asked !== 'GET /v1/ads/ad-1') return
+    zernio.ears.hear = hear
+    await run({ op: 'budget', adId, dailyBudgetCents: 1200 })
+  }
+  await followAds(at.services)
+  expect(zernio.ads.ads).toMatchObject([{ status: 'active', budget: { amount: 12 } }])
+  expect(await report()).toMatchObject({ ads: [{ quorvane: { status: 'active', lastError: null } }] })
+})
+
 it('counts what an ad really spends that could not be stopped', async () => {
   zernio.ads.changes = { budget: { amount: 30, type: 'daily' } }
   zernio.faults.push({ on: 'PUT /v1/ads/ad-1/status', does: 500 })

@@ -7,7 +7,7 @@ import { switchAd } from '../integrations/zernio/run-ads.ts'
 import type { Means } from '../means.ts'
 import type { OpenPublishing } from '../social/publishing.ts'
 import type { Store } from '../store/store.ts'
-import { type Ad, changeAd } from './ad.ts'
+import { type Ad, changeAd, findAd } from './ad.ts'
 import { approvedDailyCents, changesUnderWay, isOn } from './ad-changes.ts'
 import { tellOfTurn } from './ad-news.ts'
 import { hasEnded, isCountedUp } from './own-ad.ts'
@@ -71,10 +71,11 @@ function differenceOf(store: Store, ad: Ad, there: NetworkAd): string | null {
   return null
 }
 
-/** A budget may be at the network before its change is settled here. */
+/** A budget may be at the network before its change is settled here, and settled while the network was asked. */
 const mostApproved = (store: Store, ad: Ad) =>
   Math.max(
     ad.dailyBudgetCents,
+    findAd(store, ad.workspace_id, ad.id).dailyBudgetCents,
     ...changesUnderWay(store, ad.workspace_id).flatMap(change =>
       change.adId === ad.id ? (approvedDailyCents(change) ?? []) : [],
     ),
