@@ -56,11 +56,13 @@ export const generateTakeTool = agentTool({
       studioProjectId: projectId,
       studioSceneId: sceneId,
     })
-    if (policyOf(store, run.workspace_id).mode === 'per_generation')
-      return { status: 'It waits for the founder’s yes.', id }
     const take = store.get<ActionRow>('SELECT * FROM actions WHERE id = ?', id)!
+    const { quote } = JSON.parse(take.payload) as PayloadOf<typeof generateMediaAction.type>
+    const costCents = quote.estimatedCostCents
+    if (policyOf(store, run.workspace_id).mode === 'per_generation')
+      return { status: 'It waits for the founder’s yes.', id, costCents }
     const reason = beyondAllowance(store, run, take)
-    if (reason) return { status: `It waits for the founder. ${reason}`, id }
+    if (reason) return { status: `It waits for the founder. ${reason}`, id, costCents }
     const [own, ...others] = generationsOf(store, run.workspace_id, { runId: run.id })
     // Asked for again because its answer or its allowance came late: nobody would say yes before it is paid twice.
     const same = others.find(other => isUnderWay(other) && isDeepStrictEqual(other.request, own!.request))
@@ -71,7 +73,6 @@ export const generateTakeTool = agentTool({
       )
     // Handed out by the clock, once this call and its approval are on disk.
     approveWithin(services, accountId, run, take)
-    const { quote } = JSON.parse(take.payload) as PayloadOf<typeof generateMediaAction.type>
-    return { status: 'It is being made, within the allowance.', id, costCents: quote.estimatedCostCents }
+    return { status: 'It is being made, within the allowance.', id, costCents }
   },
 })

@@ -247,9 +247,11 @@ const WITHIN = 'It is being made, within the allowance.'
 it('has its agent go on from a no, since nobody writes to it', async () => {
   const { founder, agent } = work
   const { runId, run, take } = await planned()
-  await agent.reports(runId, calls('generate_take', take))
+  const asked = await agent.reports(runId, calls('generate_take', take))
   await agent.ends(runId)
   const [waiting] = (await run()).pendingActions
+  // A no may name a sum.
+  expect(asked).toMatchObject([{ costCents: waiting!.quote.estimatedCostCents }])
   await founder.decideAction({ actionId: waiting!.id, decision: 'reject', reason: 'Use what we have.' })
   expect((await run()).state).toBe('planning')
 })
