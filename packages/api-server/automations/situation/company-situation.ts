@@ -49,7 +49,7 @@ export const companySituation: GivenSource = (store, { id, workspace_id, subject
     ...(publishingOf(store, workspace_id)
       ? [
           list(
-            'Posts that networks didn’t take, which the founder can publish again under Growth',
+            'Posts that networks didn’t take and no agent heard of, which the founder can publish again under Growth',
             missingPosts(store, workspace_id, clock),
           ),
           ON_NETWORKS,
