@@ -255,6 +255,7 @@ it('puts each person on record once, and people of one name beside each other', 
   for (const same of [
     { title: 'Berg Boats', email: 'evaberg@gmail.com' },
     { title: 'E. Berg', handles: [{ platform: 'x', handle: 'https://x.com/EvaB' }] },
+    { title: 'Eva B.', handles: [{ platform: 'Twitter', handle: 'evab' }] },
   ])
     expect(await save(same)).toContain(`on record already as ${eva!.id}`)
   const namesake = { title: 'Eva Berg', email: 'eva@other.example' }

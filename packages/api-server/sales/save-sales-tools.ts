@@ -17,6 +17,7 @@ import { todayOf } from '../account/clock.ts'
 import { hasFounderSpoken } from '../conversations/conversation.ts'
 import { agentTool, type ToolUse } from '../host-tools/agent-tool.ts'
 import { outward } from '../host-tools/outward-words.ts'
+import { ourPlatform } from '../integrations/zernio/words.ts'
 import { checked, notFound, Refusal } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Touch } from '../store/store.ts'
@@ -57,7 +58,13 @@ function save<Document extends SalesLead | SalesAudience>(
 const handles = z
   .array(
     z.object({
-      platform: z.string().trim().toLowerCase().max(40).describe('Such as x, instagram or linkedin.'),
+      platform: z
+        .string()
+        .trim()
+        .toLowerCase()
+        .overwrite(ourPlatform)
+        .max(40)
+        .describe('Such as x, instagram or linkedin.'),
       handle: text.max(200).refine(handleName, 'This names nobody.'),
     }),
   )
