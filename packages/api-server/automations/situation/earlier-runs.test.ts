@@ -73,7 +73,10 @@ it('tells an automation once which Builds the founder accepted', async () => {
   await agent.ends(sessionId)
   await founder.updateBuildSession({ sessionId, completed: true })
   const { id } = await founder.saveAutomation({ workspaceSlug, config, enabled: true })
-  for (const said of [/- Mend the postage, .*: Bees pay the courier\./, 'since your last run: nothing']) {
+  for (const said of [
+    /- Mend the postage, .*; last said: Bees pay the courier\./,
+    'since your last run: nothing',
+  ]) {
     const { runId: executionId } = await founder.runAutomation({ workspaceSlug, id })
     const { turn } = await founder.claimRunnerWork({ executionId, deviceId: 'sample' })
     expect(turn!.situation).toMatch(said)

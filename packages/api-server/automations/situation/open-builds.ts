@@ -7,6 +7,12 @@ import { cut } from '../../text.ts'
 import { firstLine, lastReply } from '../../turns/last-reply.ts'
 import { LISTED } from './listed.ts'
 
+/** A Build's name is what the founder asked for; only its words tell what it found and made. */
+function lastSaid(store: Store, id: string) {
+  const said = cut(firstLine(lastReply(store, id)), 200)
+  return said && `; last said: ${said}`
+}
+
 export const openBuilds = (store: Store, workspaceId: string, clock: (at: string) => string) =>
   store
     .all<{
@@ -23,7 +29,7 @@ export const openBuilds = (store: Store, workspaceId: string, clock: (at: string
     )
     .map(build => {
       const { id, status, at } = build
-      if (status) return `${nameOf(build)}: latest turn ${status}, ${clock(at)}`
+      if (status) return `${nameOf(build)}: latest turn ${status}, ${clock(at)}${lastSaid(store, id)}`
       const before = waitsFor(store, buildById(store, id))
       return `${nameOf(build)}: ${before.length ? `begins after ${before.join(', ')}` : 'has not begun'}`
     })
@@ -46,4 +52,4 @@ export const finishedBuilds = (
       workspaceId,
       runId,
     )
-    .map(build => `${nameOf(build)}, ${clock(build.at)}: ${cut(firstLine(lastReply(store, build.id)), 200)}`)
+    .map(build => `${nameOf(build)}, ${clock(build.at)}${lastSaid(store, build.id)}`)
