@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
-import { metricDefinition, metricId } from '@quorvane/operating-contracts'
+import { insightPeriodLabel, metricDefinition, metricId, periodOf } from '@quorvane/operating-contracts'
 import { z } from 'zod'
+import { timezoneOf } from '../account/clock.ts'
 import { artifactIn } from '../artifacts/artifact-in.ts'
 import { agentTool } from '../host-tools/agent-tool.ts'
 import { checked, notFound, Refusal } from '../refusal.ts'
@@ -9,7 +10,7 @@ import type { Store } from '../store/store.ts'
 import { connectedMetrics } from './connected-metrics.ts'
 import { isSameSource, sourceKeyOf } from './reading-source.ts'
 import { recordedMetrics } from './recorded-metrics.ts'
-import { isPointInTime, type ReadingRow } from './recorded-readings.ts'
+import { daysOf, isPointInTime, type ReadingRow } from './recorded-readings.ts'
 
 const newMetric = metricDefinition
   .pick({ label: true, currency: true, unit: true, goodDirection: true })
@@ -32,7 +33,9 @@ const reading = z.object({
   value: z.number().describe('As people write it: 1250.5 for €1,250.50, 12.5 for 12.5%.'),
   numerator: z.number().optional(),
   denominator: z.number().optional().describe('The number of answers or cases behind the value.'),
-  observedAt: z.iso.datetime({ offset: true }).describe('When the number was true.'),
+  observedAt: z.iso
+    .datetime({ offset: true })
+    .describe('When the number was true; of a total or an average, a time on its last day.'),
   days: z
     .int()
     .min(1)
@@ -75,7 +78,8 @@ export const recordReading = agentTool({
     const isAdded = !isPointInTime(kept)
     const sourceKey = sourceKeyOf(store, id, { source: read.source, isNew: isNewSource, isAdded })
     const note = isAdded ? null : insteadOfAnother(store, id, sourceKey)
-    const at = store.now().toISOString()
+    // Compared as text, so all in one form.
+    const observedAt = new Date(read.observedAt).toISOString()
     store.insert('readings', {
       id: randomUUID(),
       workspace_id: workspaceId,
@@ -88,12 +92,15 @@ export const recordReading = agentTool({
       source_key: sourceKey,
       evidence_id: evidenceId,
       run_id: run.id,
-      // Compared as text, so all in one form.
-      observed_at: new Date(read.observedAt).toISOString(),
-      created_at: at,
+      observed_at: observedAt,
+      created_at: store.now().toISOString(),
     })
     touch({ workspaceId, entity: 'metric', id })
-    return { metricId: id, ...(note && { note }) }
+    if (!isAdded) return { metricId: id, ...(note && { note }) }
+    // The midnight that ends a day belongs to the next: its agent must see that yesterday's number counts for today.
+    const timezone = timezoneOf(store, workspaceId)
+    const days = daysOf({ observed_at: observedAt, days: read.days }, timezone)
+    return { metricId: id, countsFor: insightPeriodLabel(periodOf(days, timezone)) }
   },
 })
 

@@ -53,6 +53,24 @@ it.each([
   expect((await readingOf(metricId, { start, end, timezone: 'UTC' })).value).toBe(110)
 })
 
+it('tells an agent for which days a total counts', async () => {
+  const answers = async (observedAt: string, days = 1) => {
+    const metric = {
+      label: 'Sign-ups',
+      description: '',
+      format: 'count',
+      aggregation: 'total',
+      goodDirection: 'up',
+    }
+    const given = { metric, value: 3, observedAt, days, source: 'PostHog' }
+    return (await at.agent.reports(sessionId, calls('record_reading', given)))[0]
+  }
+  expect(await answers('2026-03-08T00:00:00Z')).toMatchObject({ countsFor: 'Mar 8, 2026' })
+  expect(await answers('2026-03-07T23:59:59Z', 7)).toMatchObject({
+    countsFor: expect.stringMatching(/^Mar 1\s–\s7, 2026$/),
+  })
+})
+
 it('counts a corrected number once, and two sources of one day both', async () => {
   const observedAt = '2026-03-02T00:00:00Z'
   const metricId = await record({}, [

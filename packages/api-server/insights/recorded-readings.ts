@@ -36,7 +36,7 @@ export interface ReadingRow {
 export const isPointInTime = ({ aggregation }: MetricDefinition) => aggregation === 'snapshot'
 
 /** The days that a number covers, where it was counted. */
-export function daysOf({ observed_at, days }: ReadingRow, timezone: string) {
+export function daysOf({ observed_at, days }: Pick<ReadingRow, 'observed_at' | 'days'>, timezone: string) {
   const to = dayIn(new Date(observed_at), timezone)
   return { from: addDays(to, 1 - days), to }
 }
