@@ -7,6 +7,7 @@ import { idOf } from '../store/record-id.ts'
 import { signedIn } from '../trpc.ts'
 import { touchConversation } from '../turns/touch-conversation.ts'
 import type { PromptRow } from './prompts.ts'
+import { toldAnswer } from './told-answer.ts'
 
 const answerInput = z.object({
   id: idOf('prompts'),
@@ -18,6 +19,7 @@ const answerInput = z.object({
 export const answerRunPrompt = signedIn.input(answerInput).mutation(({ ctx, input }): void => {
   const { store, account, runners } = ctx
   const { id, ...answer } = input
+  const at = store.now().toISOString()
   const prompt = store.write(touch => {
     const prompt = owned<PromptRow>(store, account.id, 'prompts', id)
     if (prompt.answered_at) throw new Refusal('CONFLICT', 'This question no longer waits for an answer.')
@@ -25,7 +27,7 @@ export const answerRunPrompt = signedIn.input(answerInput).mutation(({ ctx, inpu
       'UPDATE prompts SET decision = ?, answer = ?, answered_at = ? WHERE id = ?',
       answer.decision,
       JSON.stringify(answer),
-      store.now().toISOString(),
+      at,
       id,
     )
     const others = store.get('SELECT 1 FROM prompts WHERE run_id = ? AND answered_at IS NULL', prompt.run_id)
@@ -36,5 +38,10 @@ export const answerRunPrompt = signedIn.input(answerInput).mutation(({ ctx, inpu
     settle(store, touch, prompt.workspace_id, id)
     return prompt
   })
-  runners.signal(account.id, { kind: 'prompt-answer', executionId: prompt.run_id, promptId: id, answer })
+  runners.signal(account.id, {
+    kind: 'prompt-answer',
+    executionId: prompt.run_id,
+    promptId: id,
+    answer: toldAnswer(store, prompt, at, answer),
+  })
 })

@@ -1,14 +1,12 @@
 // What a device missed while it was away, read from the records.
+import type { PromptRow } from '../decisions/prompts.ts'
+import { toldAnswer } from '../decisions/told-answer.ts'
 import type { Store } from '../store/store.ts'
 import type { Device } from './devices.ts'
 import { openWork, waits } from './open-work.ts'
 import type { PromptAnswer, RunnerSignal } from './records.ts'
 
-interface Answered {
-  id: string
-  run_id: string
-  answer: string
-}
+type Answered = PromptRow & { answer: string; answered_at: string }
 
 export function missedSignals(
   store: Store,
@@ -26,7 +24,7 @@ export function missedSignals(
     return open?.work.hasWords?.(store, open.row)
   }
   const answered = store.all<Answered>(
-    `SELECT p.id, p.run_id, p.answer FROM prompts p JOIN workspaces w ON w.id = p.workspace_id
+    `SELECT p.* FROM prompts p JOIN workspaces w ON w.id = p.workspace_id
      WHERE w.owner_id = ? AND p.answer IS NOT NULL AND p.id IN (SELECT value FROM json_each(?))`,
     accountId,
     JSON.stringify(asking),
@@ -37,11 +35,11 @@ export function missedSignals(
       .filter(id => !held.has(id) && !isQuestion(id))
       .map((executionId): RunnerSignal => ({ kind: 'cancel', executionId })),
     ...answered.map(
-      ({ id, run_id, answer }): RunnerSignal => ({
+      (prompt): RunnerSignal => ({
         kind: 'prompt-answer',
-        executionId: run_id,
-        promptId: id,
-        answer: JSON.parse(answer) as PromptAnswer,
+        executionId: prompt.run_id,
+        promptId: prompt.id,
+        answer: toldAnswer(store, prompt, prompt.answered_at, JSON.parse(prompt.answer) as PromptAnswer),
       }),
     ),
     ...running.filter(unheard).map((executionId): RunnerSignal => ({ kind: 'steer', executionId })),
