@@ -198,6 +198,8 @@ it('names a case without a subject by its first sentence, wherever it is pointed
   // Whoever writes the brief knows of it, too.
   const { text } = companySituation(store, { workspace_id: other.workspace.id } as ConversationRow)!
   expect(text).toContain(`[${title}](/automations/runs/${executionId})`)
+  // Its words may say “tomorrow”.
+  expect(text).toMatch(/a customer’s case, \w{3},? \d+ \w+/)
   const { sessionId } = await founder.startMission({ workspaceSlug, objective: 'Maps', caseId })
   const linked = async () => (await founder.getMission({ sessionId })).artifacts
   expect(await linked()).toEqual([{ id: caseId, title }])

@@ -1,4 +1,3 @@
-import type { AutomationList } from '../automations/records.ts'
 import type { Store } from '../store/store.ts'
 import { firstLine, lastReply } from '../turns/last-reply.ts'
 import { lastWordOf, nameOfCase } from './case.ts'
@@ -6,10 +5,10 @@ import { IS_SUPPORT } from './investigation.ts'
 import { needsFounder } from './needs-founder.ts'
 
 /** What the support agent found out in cases that need the founder, and whose customers asked nothing more since. */
-export const supportReviews = (store: Store, workspaceId: string): AutomationList['supportReviews'] =>
+export const supportReviews = (store: Store, workspaceId: string) =>
   store
-    .all<{ runId: string; caseId: string; conversationId: string }>(
-      `SELECT r.id AS runId, s.id AS caseId, r.conversation_id AS conversationId
+    .all<{ runId: string; caseId: string; conversationId: string; at: string }>(
+      `SELECT r.id AS runId, s.id AS caseId, r.conversation_id AS conversationId, r.finished_at AS at
        FROM cases s JOIN runs r ON r.rowid = (
          SELECT max(r.rowid) FROM runs r JOIN investigations i ON i.id = r.conversation_id
          JOIN conversations c ON c.id = i.id JOIN automations a ON a.id = c.subject_id AND ${IS_SUPPORT}
@@ -20,8 +19,9 @@ export const supportReviews = (store: Store, workspaceId: string): AutomationLis
          WHERE e.value ->> 'ref' = 'case:' || s.id AND ifnull(e.value ->> 'upTo', m.id) = m.id) ORDER BY r.rowid DESC LIMIT 20`,
       workspaceId,
     )
-    .map(({ runId, caseId, conversationId }) => ({
+    .map(({ runId, caseId, conversationId, at }) => ({
       runId,
+      at,
       title: nameOfCase(store, caseId),
       summary: firstLine(lastReply(store, conversationId)),
     }))

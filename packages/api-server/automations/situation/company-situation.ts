@@ -35,7 +35,7 @@ export const companySituation: GivenSource = (store, { id, workspace_id, subject
     list('What else only the founder can do, and finds under Home', [
       ...all.flatMap(leftToFounder),
       ...buildsToAnswer(store, workspace_id),
-      ...customersWaiting(store, workspace_id),
+      ...customersWaiting(store, workspace_id, clock),
     ]),
     list(
       'What stands still until it is mended, which the founder finds under Home',

@@ -30,7 +30,7 @@ export const buildsToAnswer = (store: Store, workspaceId: string) =>
     .map(build => `The Build “${nameOf(build)}”: answer its agent, which can’t go on before`)
 
 /** What the support agent found, and how many more wait, as while it is off or at work on them. */
-export function customersWaiting(store: Store, workspaceId: string): string[] {
+export function customersWaiting(store: Store, workspaceId: string, clock: (at: string) => string): string[] {
   const reviews = supportReviews(store, workspaceId)
   const { count } = store.get<{ count: number }>(
     `SELECT count(*) AS count FROM cases c WHERE workspace_id = ? AND ${needsFounder('c')}`,
@@ -39,7 +39,8 @@ export function customersWaiting(store: Store, workspaceId: string): string[] {
   const others = count - reviews.length
   return [
     ...reviews.map(
-      ({ runId, title, summary }) => `[${title}](/automations/runs/${runId}), a customer’s case: ${summary}`,
+      ({ runId, title, summary, at }) =>
+        `[${title}](/automations/runs/${runId}), a customer’s case, ${clock(at)}: ${summary}`,
     ),
     ...(others
       ? [
