@@ -5,7 +5,7 @@ import { isFounderAnswering, offerInThread } from '../inbox/thread-case.ts'
 import { Refusal } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
 import { hasDelivered } from './bug-build.ts'
-import { findCase } from './case.ts'
+import { findCase, lastWordIn, messagesOfCase } from './case.ts'
 import { addCaseEvent } from './case-events.ts'
 import { caseRead } from './case-situation.ts'
 import { handOff } from './hand-off.ts'
@@ -66,6 +66,10 @@ const finding = z.object({
 
 const DELIVERED =
   'The agent of this Build has finished. A fault that it left is new work: save the report again with null as workItemId.'
+
+// What came between the customer's words and the answer to them.
+const ANSWERED = 'The customer was answered meanwhile.'
+const WRITTEN_AGAIN = 'The customer wrote again meanwhile: your next look is about that.'
 
 export const reportCase = agentTool({
   name: 'report_case',
@@ -149,9 +153,13 @@ export const reportCase = agentTool({
     }
     const { productWorkItem, productHandoffError, bugBuild } = group
     const isHeld = row.source === INBOX ? isFounderAnswering(store, row.id) : savedReplyOf(store, row.id)
+    const last = lastWordIn(messagesOfCase(store, row.id))
+    const isOvertaken = row.source !== INBOX && last?.id !== upTo
     const replyWithheld = !isVerified
       ? 'The founder sees no reply while the verification needs evidence.'
-      : isHeld && `The reply field holds another answer. ${FOUNDERS_DRAFT}`
+      : isHeld
+        ? `The reply field holds another answer. ${FOUNDERS_DRAFT}`
+        : isOvertaken && (last?.author === 'support' ? ANSWERED : WRITTEN_AGAIN)
     return {
       saved: true,
       replyOffered: Boolean(given.reply) && !replyWithheld,

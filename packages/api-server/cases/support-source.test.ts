@@ -66,10 +66,11 @@ async function act(command: CaseCommand, { before = () => {} }: { before?: () =>
 const reply = (content = 'It is on its way.'): CaseCommand => ({ kind: 'send_reply', content })
 
 /** The support agent looks into the case, and says what it found. */
-async function look(more: object) {
+async function look(more: object, meanwhile?: () => Promise<unknown>) {
   await at.founder.investigateCase({ ...own, caseId: (await open()).id })
   const executionId = (await open()).investigation!.href!.split('/').at(-1)!
   const { turn } = await at.founder.claimRunnerWork({ executionId, deviceId: 'sample' })
+  await meanwhile?.()
   const found = { summary: 'Both booked.', nextStep: 'Answer.', disposition: 'needs_reply' }
   const input = { ...found, verification: { status: 'verified' }, ...more }
   const call = { executionId, callId: randomUUID(), name: 'report_case', input }
@@ -640,6 +641,24 @@ it('tells the support agent which answer still lies unsent, and that the founder
   const after = await look({ reply: 'Is it free now?' })
   expect(after.told).not.toContain('unsentAnswer')
   expect(after.answer).toMatchObject({ replyOffered: true })
+})
+
+it('tells the support agent that its answer comes too late', async () => {
+  desk.writes('a', 'Two boats on one berth')
+  await sync()
+  const answered = await look({ reply: 'Take berth 5.' }, () => act(reply('Take berth 4.')))
+  expect(answered.answer).toMatchObject({
+    replyOffered: false,
+    replyWithheld: expect.stringContaining('answered'),
+  })
+  const written = await look({ reply: 'Take the other one.' }, async () => {
+    desk.writes('a', 'And how long may it be?')
+    await sync()
+  })
+  expect(written.answer).toMatchObject({
+    replyOffered: false,
+    replyWithheld: expect.stringContaining('again'),
+  })
 })
 
 it('lists a case for the founder once there is news for a customer who was answered', async () => {
