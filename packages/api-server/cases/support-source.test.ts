@@ -66,11 +66,17 @@ async function act(command: CaseCommand, { before = () => {} }: { before?: () =>
 const reply = (content = 'It is on its way.'): CaseCommand => ({ kind: 'send_reply', content })
 
 /** The support agent looks into the case, and says what it found. */
-async function look(more: object, meanwhile?: () => Promise<unknown>) {
-  await at.founder.investigateCase({ ...own, caseId: (await open()).id })
-  const executionId = (await open()).investigation!.href!.split('/').at(-1)!
+async function look(
+  more: object,
+  id?: string,
+  meanwhile: (executionId: string) => Promise<unknown> = async () => {},
+) {
+  const caseId = id ?? (await open()).id
+  await at.founder.investigateCase({ ...own, caseId })
+  const { investigation } = await at.founder.getCase({ caseId })
+  const executionId = investigation!.href!.split('/').at(-1)!
   const { turn } = await at.founder.claimRunnerWork({ executionId, deviceId: 'sample' })
-  await meanwhile?.()
+  await meanwhile(executionId)
   const found = { summary: 'Both booked.', nextStep: 'Answer.', disposition: 'needs_reply' }
   const input = { ...found, verification: { status: 'verified' }, ...more }
   const call = { executionId, callId: randomUUID(), name: 'report_case', input }
@@ -646,12 +652,12 @@ it('tells the support agent which answer still lies unsent, and that the founder
 it('tells the support agent that its answer comes too late', async () => {
   desk.writes('a', 'Two boats on one berth')
   await sync()
-  const answered = await look({ reply: 'Take berth 5.' }, () => act(reply('Take berth 4.')))
+  const answered = await look({ reply: 'Take berth 5.' }, undefined, () => act(reply('Take berth 4.')))
   expect(answered.answer).toMatchObject({
     replyOffered: false,
     replyWithheld: expect.stringContaining('answered'),
   })
-  const written = await look({ reply: 'Take the other one.' }, async () => {
+  const written = await look({ reply: 'Take the other one.' }, undefined, async () => {
     desk.writes('a', 'And how long may it be?')
     await sync()
   })
@@ -659,6 +665,26 @@ it('tells the support agent that its answer comes too late', async () => {
     replyOffered: false,
     replyWithheld: expect.stringContaining('again'),
   })
+})
+
+it('tells each look at a case what the founder rejected there, whoever was looked at since', async () => {
+  for (const id of ['a', 'b']) desk.writes(id, `Question ${id}`)
+  await sync()
+  const [one, other] = (await listed()).map(({ id }) => id)
+  await look({}, one, async executionId => {
+    const input = { slug: 'build-rules', archive: true, reason: 'Outdated' }
+    const call = { executionId, callId: randomUUID(), name: 'propose_rule_change', input }
+    await at.founder.callRunnerTool(call)
+  })
+  const [action] = (await at.founder.listDecisionQueue(own)).filter(row => row.kind === 'action')
+  const { id: actionId, actionHash } = action!
+  await at.founder.decideAction({ actionId, decision: 'reject', expectedActionHash: actionHash })
+  const told = []
+  for (const caseId of [other, other, one, one]) {
+    clock += 60_000
+    told.push((await look({}, caseId)).told.includes(`(proposal ${actionId})`))
+  }
+  expect(told).toEqual([true, false, true, true])
 })
 
 it('lists a case for the founder once there is news for a customer who was answered', async () => {
