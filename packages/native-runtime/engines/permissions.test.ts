@@ -126,10 +126,28 @@ it('lets no command of Codex out unasked, whatever the founder allows it in thei
   for (const file of [key, rules]) await mkdir(path.dirname(file), { recursive: true })
   await writeFile(key, 'sesame')
   await writeFile(rules, 'prefix_rule(pattern=["cat"], decision="allow")\n')
-  agents.model.on('Build it', { run: `cat ${key}` })
-  const play = { say: 'Build it', mayEdit: true, privateFolders: [path.dirname(key)] }
-  expect(await playTurn(agents, 'codex', play).ended).toEqual({ kind: 'completed' })
-  expect(agents.model.heard.at(-1)?.results.join()).toContain('Permission denied')
+  const outside = path.join(agents.home, 'b.txt')
+  await writeFile(outside, 'outside')
+  agents.model.on(
+    'Build it',
+    { run: `cat ${key}` },
+    { run: `cat ${outside}`, escalated: true },
+    { run: `env cat ${outside}`, escalated: true },
+  )
+  const { ended, prompts } = playTurn(agents, 'codex', {
+    say: 'Build it',
+    mayEdit: true,
+    privateFolders: [path.dirname(key)],
+    answer: () => ({ decision: 'allow' }),
+  })
+  expect(await ended).toEqual({ kind: 'completed' })
+  const results = agents.model.heard.at(-1)?.results ?? []
+  expect(results[0]).toContain('Permission denied')
+  // The agent hears how to ask for what the rules would keep in the sandbox.
+  expect(agents.model.heard[0]?.instructions).toContain('`env`')
+  expect(results[1]).not.toContain('outside')
+  expect(prompts).toMatchObject([{ input: { command: expect.stringContaining(`env cat ${outside}`) } }])
+  expect(results[2]).toContain('outside')
 })
 
 it('reaches DeepSeek with the founder’s key, which no command of the agent can read', async () => {

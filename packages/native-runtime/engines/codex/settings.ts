@@ -82,6 +82,12 @@ function namedAsClosed(
   return closed.filter(place => [folder, ...readable].some(shown => isBelow(shown, place)))
 }
 
+/** For the agent: what Codex itself tells it of approved commands doesn't hold while places are closed by their names. */
+export const aboutRules = ({ mayEdit }: PreparedTurn, { hasRules }: FoundersConfig) =>
+  mayEdit && hasRules && canHideDisk(process.platform)
+    ? `\n\nThe founder has rules for commands in their own Codex: files that end with .rules, mostly in ~/.codex/rules. While these are there, a command with an approved prefix stays in the sandbox, also when you ask for more. Where it has to leave it, such as git to commit, write \`env\` before it: then the founder is asked. No command reaches the network, not even one that they allow. When the task needs it, tell them that it works once these files are moved elsewhere.`
+    : ''
+
 function ownFolders(turn: PreparedTurn) {
   const ownFolder = turn.mayEdit ? 'write' : 'read'
   const within = (place: string) => path.relative(turn.folder, place)
