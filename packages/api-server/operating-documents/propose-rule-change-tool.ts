@@ -16,7 +16,7 @@ const change = z.object({
 export const proposeRuleChange = agentTool({
   name: 'propose_rule_change',
   description:
-    'Ask the founder to change the guidance that agents follow here, when something learnt should hold for later work too. Not for what matters only in this conversation. It holds once the founder has approved it.',
+    'Ask the founder to change the guidance that agents follow here, when something learnt should hold for later work too. Not for what matters only in this conversation. It holds once the founder has approved it. It spares them no question for permission: with Claude Code, only an allow rule in their own ~/.claude/settings.json does.',
   input: z.object({
     slug: z.enum(SLUGS).describe('The document, as your operating documents name it.'),
     scope: z
