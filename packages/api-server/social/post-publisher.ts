@@ -25,6 +25,7 @@ import {
   findPost,
   isMissing,
   isOpen,
+  isTooLate,
   type PostPayload,
 } from './post.ts'
 import { type OpenPublishing, requirePublishing, requireSwitchedOn } from './publishing.ts'
@@ -40,8 +41,7 @@ export const postPublisher = executor(publishPostAction, {
 
   check({ services, action }, payload) {
     requireSwitchedOn(requirePublishing(services, action.workspace_id), payload.intent.destinations)
-    const dueAt = dueAtOf(payload.intent)
-    if (dueAt && dueAt <= services.store.now().toISOString())
+    if (isTooLate(services.store, payload.intent))
       throw new Refusal(
         'CONFLICT',
         'The time of this post has passed. Cancel it, and propose it with a new time.',

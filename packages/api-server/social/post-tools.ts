@@ -107,7 +107,11 @@ const proposal = z.object({
     .max(10)
     .optional()
     .describe('Pictures or films of the library, which read_assets lists.'),
-  time: timeInput.optional().describe('Left out: as soon as it is approved.'),
+  time: timeInput
+    .optional()
+    .describe(
+      'Left out: as soon as it is approved. Once the time you name has passed, it can’t be approved any more.',
+    ),
   insteadOf: idOf('social_posts')
     .optional()
     .describe('The postId of a post that you proposed here and now correct. It then no longer waits.'),

@@ -146,6 +146,12 @@ export function postRecord(store: Store, row: PostRow): SocialPost {
 
 export const dueAtOf = ({ time }: PostIntent) => (time.kind === 'at' ? new Date(time.at).toISOString() : null)
 
+/** Its time passed before the founder said yes: only a new post can go out. */
+export function isTooLate(store: Store, intent: PostIntent): boolean {
+  const dueAt = dueAtOf(intent)
+  return dueAt !== null && dueAt <= store.now().toISOString()
+}
+
 function statusOf(
   { status }: ActionRow,
   execution: ExecutionRow | undefined,

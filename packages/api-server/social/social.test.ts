@@ -483,6 +483,8 @@ it('leaves a chosen time to the networks, until it is cancelled', async () => {
   expect(published()).toEqual([])
   await pass(4.5 * HOUR)
   await expect(approve(late)).rejects.toThrow('has passed')
+  const { text } = companySituation(at.services.store, { workspace_id: workspaceId } as ConversationRow)!
+  expect(text).toMatch(/- Post to .* can’t be approved any more/)
   await at.founder.cancelSocialPost(await change(late))
   expect(at.services.store.all('SELECT rejection_reason AS reason FROM actions')).toContainEqual({
     reason: 'Cancelled, since its time had passed.',
