@@ -2,6 +2,7 @@
 import { emptySalesLead, type SalesMove } from '@quorvane/operating-contracts'
 import { expect, it } from 'vitest'
 import type { ConversationRow } from '../conversations/conversation.ts'
+import { calls } from '../sample/sample-agent.ts'
 import { supportByMail } from '../testing/mailbox/support-by-mail.ts'
 import { caseSituation } from './case-situation.ts'
 
@@ -62,6 +63,31 @@ it('tells the support agent where the offer stands that a won customer asks abou
   const { store } = made.at.services
   const talk = store.get<ConversationRow>('SELECT * FROM conversations ORDER BY rowid DESC')!
   expect(caseSituation(store, talk)?.text).toContain(`as the lead ${ann.recordId}`)
+})
+
+it('tells the sales agent what was written with a lead who inquired before Sales wrote to them', async () => {
+  await use()
+  comes('inquiry', 'cy@club.example', 'What is a berth with power?', { subject: 'Berths' })
+  await sync()
+  await (await answer('€40 a night.')).approve()
+  const document = { ...emptySalesLead(clock.now.toISOString()), title: 'Cy', email: 'cy@club.example' }
+  const { id: recordId } = await made.at.founder.saveSalesRecord({ ...own, document })
+  const { sessionId } = await made.at.founder.startMission({ ...own, objective: 'Sell' })
+  const read = (input: Record<string, unknown>) =>
+    made.at.agent.reports(sessionId, calls('read_sales', input))
+  const last = { author: 'support', content: '€40 a night.' }
+  expect(await read({ recordId })).toMatchObject([
+    { lettersBeforeSales: [{ author: 'customer', content: 'What is a berth with power?' }, last] },
+  ])
+  expect(await read({})).toMatchObject([{ leads: [{ lastLetterBeforeSales: last }] }])
+  // Sales' own letters stand in the case of who was won, too.
+  clock.now = new Date(clock.now.getTime() + 700)
+  const dee = await lead('dee@club.example')
+  await dee.moves({ type: 'move', stageId: 'won' })
+  dee.says('When?')
+  await sync()
+  expect((await findCase('dee@club.example')).messages).toHaveLength(2)
+  expect((await read({ recordId: dee.recordId }))[0]).not.toHaveProperty('lettersBeforeSales')
 })
 
 it('calls for none of those who had said no before the mailbox was first read, and for who comes back', async () => {

@@ -5,9 +5,10 @@ import { GO_ON, partOf } from '../host-tools/list-parts.ts'
 import { idOf, madeId } from '../store/record-id.ts'
 import { dueIn } from './due-leads.ts'
 import { lastBounceOf } from './keep-said.ts'
+import { lettersBeforeSales, readableRecord } from './letters-before.ts'
 import type { SalesLeadSummary } from './records.ts'
 import { leadsOf } from './sales.ts'
-import { findLead, findSalesRow, pipelineOf, readableDocument } from './sales-record.ts'
+import { findLead, findSalesRow, pipelineOf } from './sales-record.ts'
 
 /** As many as an answer takes that arrives at once. */
 const MOST = 40
@@ -32,7 +33,7 @@ export const readSales = agentTool({
     after: idOf('sales_records').optional().describe(GO_ON),
   }),
   run({ services: { store }, conversation: { workspace_id: workspaceId } }, { recordId, after, ...asked }) {
-    if (recordId) return readableDocument(findSalesRow(store, workspaceId, recordId))
+    if (recordId) return readableRecord(store, findSalesRow(store, workspaceId, recordId))
     const { stages, goal } = pipelineOf(store, workspaceId).document
     const today = todayOf(store, workspaceId)
     const isDue = dueIn(store, workspaceId)
@@ -52,9 +53,16 @@ export const readSales = agentTool({
       most: MOST,
     })
     const due = all.filter(lead => fits(lead) && isDue(lead)).length
+    const before = lettersBeforeSales(store, workspaceId)
     const leads = part.map(summary => {
       const { lead } = findLead(store, workspaceId, summary.id)
-      return { ...summary, nextStep: lead.nextStep, notDelivered: lastBounceOf(lead)?.text }
+      const lastLetterBeforeSales = summary.touches ? undefined : before(lead).at(-1)
+      return {
+        ...summary,
+        nextStep: lead.nextStep,
+        notDelivered: lastBounceOf(lead)?.text,
+        lastLetterBeforeSales,
+      }
     })
     return { today, stages, goal, total, due, ...more, leads }
   },

@@ -3,8 +3,9 @@ import { automationOf, configOf } from '../automations/automation.ts'
 import type { ConversationRow } from '../conversations/conversation.ts'
 import type { Store } from '../store/store.ts'
 import type { Given, GivenSource } from '../turns/given/given-source.ts'
+import { readableRecord } from './letters-before.ts'
 import { leadsOf, rowsOf } from './sales.ts'
-import { documentOf, readableDocument, type SalesRow } from './sales-record.ts'
+import { documentOf, type SalesRow } from './sales-record.ts'
 
 /** The record that the talk is about, or that the founder attached to its automation. */
 function subjectOf(store: Store, conversation: ConversationRow) {
@@ -35,7 +36,7 @@ export const salesContext: GivenSource = (store, conversation) => {
       )
   return {
     text: [
-      `# Sales context: the ${row.kind} “${document.title}” (${row.id})\n${JSON.stringify(readableDocument(row))}`,
+      `# Sales context: the ${row.kind} “${document.title}” (${row.id})\n${JSON.stringify(readableRecord(store, row))}`,
       known && known.length > 0 && `Leads on record already:\n${known.join('\n')}`,
     ]
       .filter(Boolean)
