@@ -379,7 +379,8 @@ describe('the schedule', () => {
     expect(nextCheckAt).toBe('2026-03-12T09:00:00.000Z')
 
     const second = await dueAt(id, '2026-03-12T09:00:01.000Z')
-    await claim(second!.id)
+    // What isn’t read today still belongs to the question.
+    expect((await claim(second!.id)).turn!.situation).toContain('- Weekly (outcome): 2026-03-11, mixed')
     await expect(use(second!.id, 'report_check', found([daily, weekly]))).rejects.toThrow(/not found/)
     // The interval that holds already needs no reason.
     const same = { measureId: daily.id, state: 'mixed', explanation: '', nextCheckInDays: 1 }

@@ -11,7 +11,7 @@ import type { Store } from '../store/store.ts'
 import { shortened } from '../text.ts'
 import type { GivenSource } from '../turns/given/given-source.ts'
 import { promisesOf } from './contract-signals.ts'
-import { latestChecks } from './next-check.ts'
+import { activeMeasures, latestChecks } from './next-check.ts'
 import { type CheckRow, checkOf, readingsOf } from './observation.ts'
 import type { ObservationCheck, ObservationReading } from './records.ts'
 
@@ -27,6 +27,7 @@ export const observationSituation: GivenSource = (store, { id }) => {
   const promises = promisesOf(store, missionId)
   const readings = readingsOf(check)
   const earlier = latestChecks(store, check.automation_id, 5).filter(one => one.runId !== check.run_id)
+  const others = check.kind === 'exploratory' ? [] : notRead(store, check, config)
   const asked = openQuestions(store, id)
   const text = [
     `# This check\nNow: ${store.now().toISOString()} (${config.timezone})`,
@@ -45,6 +46,8 @@ export const observationSituation: GivenSource = (store, { id }) => {
       )!
       return `## ${label} (measure ${reading.measureId}, ${role})\n${JSON.stringify({ purpose, reportsOn: promises[signalId ?? ''], target: criterion, maturityNote, population: filterLabels(filters), ...shown(reading) })}`
     }),
+    others.length &&
+      `# Measures that this check doesn’t read\n“overall” is about all measures: these count with what was last found.\n${others.join('\n')}`,
     earlier.length &&
       `# Earlier checks, the latest first\n${earlier.map(one => told(one, config.timezone)).join('\n')}`,
     asked.length &&
@@ -75,6 +78,21 @@ function shown({ definition, reading, period, sourceError }: ObservationReading)
     reading: definition && reading && period ? toldReading(definition, reading, period.timezone) : reading,
     sourceError,
   }
+}
+
+/** Each measure has its own interval. What is due today would otherwise be judged as if it were all. */
+function notRead(store: Store, check: CheckRow, config: ObservationConfig) {
+  const read = readingsOf(check).map(({ measureId }) => measureId)
+  const others = activeMeasures(config).filter(({ id }) => !read.includes(id))
+  if (!others.length) return []
+  const findings = latestChecks(store, check.automation_id).flatMap(({ checkedAt, findings }) =>
+    findings.map(finding => ({ ...finding, day: dayIn(new Date(checkedAt), config.timezone) })),
+  )
+  return others.map(({ id, label, role }) => {
+    const last = findings.find(({ measureId }) => measureId === id)
+    const found = last && `${last.day}, ${last.state}: ${last.takeaway ?? shortened(last.explanation, 200)}`
+    return `- ${label} (${role}): ${found ?? 'not read yet'}`
+  })
 }
 
 /** Each check is a talk of its own, and would ask the same anew. */
