@@ -97,6 +97,28 @@ it('stands in the brief with what its latest check found', async () => {
   )
 })
 
+it('tells the brief what the founder concluded when they ended one, and when they resolved an initiative', async () => {
+  const { id } = await save([measureOf({ label: 'Calls' })])
+  const expectedRevision = (await read(id)).config.observation.revision
+  const closingNote = 'We stop counting calls.'
+  await at.founder.setObservationStatus({ ...own, id, expectedRevision, status: 'ended', closingNote })
+  const { sessionId } = await at.founder.startMission({ ...own, objective: 'Open earlier' })
+  const summary = 'We open at ten again.'
+  await at.founder.resolveMission({ sessionId, verdict: 'not_met', summary, requestId: 'resolved' })
+  const { automations } = await at.founder.listAutomations(own)
+  const brief = automations.find(({ config }) => config.name === 'Brief')!
+  const writes = async () => {
+    const { runId } = await at.founder.runAutomation({ ...own, id: brief.id })
+    const { turn } = await claim(runId)
+    await finish(runId)
+    return turn!.situation
+  }
+  const told = await writes()
+  expect(told).toMatch(new RegExp(`/observe/${id}\\), ended by the founder .*; closing note: ${closingNote}`))
+  expect(told).toContain(`verdict: not met; the founder’s words: ${summary}`)
+  expect(await writes()).not.toContain(closingNote)
+})
+
 describe('a check', () => {
   it('knows since when there is something to see, and what another one asked that still waits', async () => {
     const measures = [measureOf({ label: 'Calls' })]

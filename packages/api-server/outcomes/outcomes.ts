@@ -38,6 +38,13 @@ export function recordOutcome(
   return { verdict, overrode: verdict !== chosen }
 }
 
+/** What the founder concluded when they resolved it last. */
+export const verdictOf = (store: Store, missionId: string) =>
+  store.get<Pick<OutcomeRow, 'verdict' | 'summary'>>(
+    'SELECT verdict, summary FROM outcomes WHERE mission_id = ? ORDER BY rowid DESC LIMIT 1',
+    missionId,
+  )
+
 /** The newest first. */
 export const listOutcomes = inWorkspace
   .input(z.object({ days: z.int().min(1).max(366).default(14) }))

@@ -2,17 +2,19 @@ import { timezoneOf } from '../../account/clock.ts'
 import { nameOf } from '../../conversations/conversation.ts'
 import { missionBoard } from '../../initiatives/board.ts'
 import type { MissionSummary } from '../../initiatives/records.ts'
+import { verdictOf } from '../../outcomes/outcomes.ts'
 import type { CreativeRun } from '../../productions/records.ts'
 import { restingRuns } from '../../productions/run-record.ts'
 import { waitingLeads } from '../../sales/due-leads.ts'
 import { missingPosts } from '../../social/missing-posts.ts'
 import { publishingOf } from '../../social/publishing.ts'
-import { localTime } from '../../text.ts'
+import type { Store } from '../../store/store.ts'
+import { cut, localTime } from '../../text.ts'
 import { troublesIn } from '../../troubles/list-troubles.ts'
 import type { GivenSource } from '../../turns/given/given-source.ts'
 import { buildsToAnswer, customersWaiting, leftToFounder } from './left-to-founder.ts'
 import { LISTED } from './listed.ts'
-import { observed } from './observed.ts'
+import { concluded, observed } from './observed.ts'
 import { finishedBuilds, openBuilds } from './open-builds.ts'
 import { reported } from './reported.ts'
 import { waitingDecisions } from './waiting-decisions.ts'
@@ -58,7 +60,8 @@ export const companySituation: GivenSource = (store, { id, workspace_id, subject
     list(
       'Initiatives and talks, the last changed first',
       board.map(
-        row => `[${nameOf(row)}](/initiatives/${row.id}), changed ${clock(row.updatedAt)}: ${stateOf(row)}`,
+        row =>
+          `[${nameOf(row)}](/initiatives/${row.id}), changed ${clock(row.updatedAt)}: ${stateOf(store, row)}`,
       ),
     ),
     list('Open Builds', openBuilds(store, workspace_id, clock)),
@@ -66,7 +69,10 @@ export const companySituation: GivenSource = (store, { id, workspace_id, subject
       'Builds that the founder accepted since your last run',
       finishedBuilds(store, workspace_id, id, clock),
     ),
-    list('Observations', observed(store, workspace_id, clock)),
+    list('Observations', [
+      ...observed(store, workspace_id, clock),
+      ...concluded(store, workspace_id, id, clock),
+    ]),
     list('What the founder’s other agents last reported', reported(store, workspace_id, subject_id, clock)),
   ]
   return {
@@ -94,12 +100,21 @@ const restsFor = ({ id, brief, nextAction, lastError, lastReply, programId }: Cr
     .filter(Boolean)
     .join(' ')
 
-const stateOf = (row: MissionSummary) =>
+const stateOf = (store: Store, row: MissionSummary) =>
   [
     row.stage,
+    row.stage === 'Resolved' && concludedOn(store, row.id),
     row.tasks && `${row.tasks.done} of ${row.tasks.total} tasks done, ${row.tasks.blocked} blocked`,
     row.latestRun?.status === 'Failed' && `latest turn failed: ${row.latestRun.errorMessage}`,
     row.lastReply && `last said: ${row.lastReply.slice(0, 200)}`,
   ]
     .filter(Boolean)
     .join('; ')
+
+/** What the founder decided with it stands in no document. */
+function concludedOn(store: Store, missionId: string) {
+  const found = verdictOf(store, missionId)
+  return (
+    found && `verdict: ${found.verdict.replace('_', ' ')}; the founder’s words: ${cut(found.summary, 500)}`
+  )
+}

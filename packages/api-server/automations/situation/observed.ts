@@ -3,7 +3,9 @@ import { latestChecks } from '../../observations/next-check.ts'
 import { IS_OBSERVATION, observationOf } from '../../observations/observation.ts'
 import { standingOf } from '../../observations/standing.ts'
 import type { Store } from '../../store/store.ts'
+import { cut } from '../../text.ts'
 import type { AutomationRow } from '../automation.ts'
+import { LAST_RUN } from './last-run.ts'
 import { LISTED } from './listed.ts'
 
 /** What the watched measures say, each observation by its latest check, and which the founder has yet to start. */
@@ -29,4 +31,25 @@ export const observed = (store: Store, workspaceId: string, clock: (at: string) 
         ...besidesFindings(store, row, check),
       ]
       return `[${config.name}](/observe/${row.id}), ${found.filter(Boolean).join('; ')}`
+    })
+
+/** What the founder concluded when they ended one stands nowhere else. */
+export const concluded = (store: Store, workspaceId: string, runId: string, clock: (at: string) => string) =>
+  store
+    .all<AutomationRow>(
+      `SELECT * FROM automations WHERE workspace_id = ? AND ${IS_OBSERVATION}
+         AND json_extract(config, '$.observation.status') = 'ended' AND updated_at > ${LAST_RUN}
+       ORDER BY updated_at DESC LIMIT ${LISTED}`,
+      workspaceId,
+      runId,
+    )
+    .map(row => {
+      const { name, observation } = observationOf(row)
+      const [check] = latestChecks(store, row.id, 1)
+      const found = [
+        `ended by the founder ${clock(row.updated_at)}`,
+        check?.headline && `last found: ${check.headline}`,
+        observation.closingNote && `closing note: ${cut(observation.closingNote, 1000)}`,
+      ]
+      return `[${name}](/observe/${row.id}), ${found.filter(Boolean).join('; ')}`
     })

@@ -5,6 +5,7 @@ import { nameOf } from '../../conversations/conversation.ts'
 import type { Store } from '../../store/store.ts'
 import { cut } from '../../text.ts'
 import { firstLine, lastReply } from '../../turns/last-reply.ts'
+import { LAST_RUN } from './last-run.ts'
 import { LISTED } from './listed.ts'
 
 /** A Build's name is what the founder asked for; only its words tell what it found and made. */
@@ -44,10 +45,7 @@ export const finishedBuilds = (
   store
     .all<{ id: string; title: string | null; objective: string; at: string }>(
       `SELECT b.id, b.title, b.objective, own.completed_at AS at FROM ${BUILDS}
-     WHERE b.workspace_id = ? AND own.completed_at > ifnull((
-       SELECT max(c.created_at) FROM conversations this
-         JOIN conversations c ON c.subject_id = this.subject_id AND c.rowid < this.rowid
-         JOIN runs r ON r.conversation_id = c.id AND r.status = 'Completed' WHERE this.id = ?), '')
+     WHERE b.workspace_id = ? AND own.completed_at > ${LAST_RUN}
      ORDER BY at DESC LIMIT ${LISTED}`,
       workspaceId,
       runId,
