@@ -405,6 +405,10 @@ test('an initiative designs in the company’s theme where no design of it is he
   expect(studio.store.readConversation(projectId).at(-1)!.receipt).toMatchObject({ themeRevision })
   const receipt = readFileSync(studio.store.contextPath(projectId, 'receipt.json'), 'utf8')
   expect(JSON.parse(receipt).sources[0].kind).toBe('token_authority')
+  // What the design changes in its copy is seen.
+  expect(await studio.studio.readPage(projectId, 'screen-tea')).toMatch(
+    /<style data-quorvane-theme[^>]*>@layer \{/,
+  )
 })
 
 test('a design that fails says so in the founder’s words', async () => {

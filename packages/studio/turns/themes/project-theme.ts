@@ -1,5 +1,9 @@
+import { hasSourceContext } from '../../reference-context/source-context.ts'
 import type { ThemeRuntime } from '../../theme/runtime.ts'
 import type { StudioWorkspace } from '../studio-workspace.ts'
+
+/** In a layer, whatever the project says itself wins. */
+const underneath = (theme: ThemeRuntime): ThemeRuntime => ({ ...theme, css: `@layer {\n${theme.css}\n}` })
 
 /** Compiled once for each revision: it carries every font. */
 export function createProjectThemes({ compileTheme, themeAuthority, workspaceStore }: StudioWorkspace) {
@@ -15,7 +19,11 @@ export function createProjectThemes({ compileTheme, themeAuthority, workspaceSto
   return {
     workspaceTheme,
     /** A project that recreates a product from its code keeps the product's own styles. */
-    themeFor: (projectId: string) =>
-      workspaceStore.readSet(projectId)?.origin === 'code' ? null : workspaceTheme(),
+    themeFor(projectId: string) {
+      if (workspaceStore.readSet(projectId)?.origin === 'code') return null
+      const theme = workspaceTheme()
+      // A design against frozen references has a copy of the theme under the same names, and changes that.
+      return theme && hasSourceContext(workspaceStore, projectId) ? underneath(theme) : theme
+    },
   }
 }
