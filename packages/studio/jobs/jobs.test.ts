@@ -411,6 +411,25 @@ test('an initiative designs in the company’s theme where no design of it is he
   )
 })
 
+test('the company’s new theme reaches a design that began in the old one', async () => {
+  const at = studioWithAuthor(TEA, {})
+  const { themeAuthority } = at.workspace
+  const apply = (accent: string) => {
+    const baseRevision = themeAuthority.active()?.metadata.revision ?? null
+    const proposal = { ...themeProposal(accent, accent), baseRevision }
+    themeAuthority.applyProposal(themeAuthority.stageProposal(proposal).id)
+  }
+  apply('#8a5722')
+  const { projectId = '' } = (await run(at, { initiativeContext: packet({}) })).delivered[0]!
+  apply('#2f5d40')
+  await at.studio.generate({ requestId: 'founder', projectId, instruction: 'Is it green?' })
+  const theme = at.store.workspacePath(projectId, 'references/theme.css')
+  expect(readFileSync(theme, 'utf8')).toBe(themeAuthority.active()!.css)
+  expect(at.asked.at(-1)?.turnSeed?.changedOnDisk).toEqual(['references/theme.css'])
+  // That alone is no new version.
+  expect(at.store.requireSet(projectId).headCheckpoint).toBe(1)
+})
+
 test('a design that fails says so in the founder’s words', async () => {
   const { runAuthor } = scriptedAuthor(TEA, TEA, TEA, TEA)
   const fault = { level: 'error' as const, message: 'Uncaught ReferenceError: tea is not defined' }

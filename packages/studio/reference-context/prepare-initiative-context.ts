@@ -22,6 +22,7 @@ import {
   workspaceContextIn,
 } from './reference-texts.ts'
 import { readNativeSourceContext, type SourceContext, writeSourceContext } from './source-context.ts'
+import { THEME } from './theme-copy.ts'
 import {
   authorityNote,
   designSources,
@@ -34,7 +35,6 @@ import {
 
 const MAX_PACKET = 32 * 1024 ** 2
 const INDEX = 'REFERENCE_INDEX.md'
-const THEME = 'references/theme.css'
 
 export interface InitiativeContextInput {
   store: WorkspaceStore

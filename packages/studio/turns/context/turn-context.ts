@@ -4,6 +4,7 @@ import type { GenerationRequest } from '@shared/studio/generation.ts'
 import { importedDesignBrief } from '../../design-import/brief.ts'
 import { prepareInitiativeContext } from '../../reference-context/prepare-initiative-context.ts'
 import { readNativeSourceContext } from '../../reference-context/source-context.ts'
+import { withCurrentTheme } from '../../reference-context/theme-copy.ts'
 import { themeColors } from '../../theme/questions.ts'
 import type { ThemeRuntime } from '../../theme/runtime.ts'
 import type { WorkspaceSet } from '../../workspace/store/records.ts'
@@ -41,7 +42,7 @@ export async function compileTurnContext(
   const { themeAuthority, workspaceStore: store } = workspace
   const workspaceRoot = store.workspacePath(set.id)
   const active = themeAuthority.active()
-  const source =
+  const references =
     request.initiativeContext === undefined
       ? readNativeSourceContext(store, set.id)
       : await prepareInitiativeContext({
@@ -54,6 +55,7 @@ export async function compileTurnContext(
           execute: workspace.host.execute,
           ...(request.visualReferences && { visualReferences: request.visualReferences }),
         })
+  const source = references && withCurrentTheme(store, set.id, references, active)
   // A design against frozen references, or against a product's own code, keeps the looks of those.
   const runtime = source || set.origin === 'code' ? null : workspaceTheme()
   const accepted = openAcceptedDesign(store, set)

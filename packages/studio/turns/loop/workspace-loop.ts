@@ -152,7 +152,8 @@ export async function runWorkspaceLoop(
 
   /** Nobody asked for a repair. What an earlier turn left unfinished is published, if it has come right by itself. */
   async function wordsOf(answer: CreatorResult): Promise<WorkspaceLoopResult> {
-    if (recordedChanges().length) {
+    // References are the application's, and nobody's work.
+    if (recordedChanges().some(path => !path.startsWith('references/'))) {
       repairs.mechanical = repairBudget.mechanical
       try {
         const { previewed } = await runnablePreview(answer)

@@ -39,7 +39,6 @@ export async function runGeneration(
 
   const startedAt = Date.now()
   const conversation = store.readConversation(projectId)
-  const turnSeed = turnSeedOf(store, projectId, conversation, checked.modelId)
   const say: Say = event => tell({ requestId, projectId, ...event })
   storeFounderMessage(store, projectId, checked, startedAt, request.initiativeVisualRefinement === true)
   say({ type: 'workspace-accepted' })
@@ -56,6 +55,8 @@ export async function runGeneration(
   } catch (error) {
     return fail('context', 'context_unavailable', error)
   }
+  // After the context, which brings references up to date: an author that goes on is told of those as well.
+  const turnSeed = turnSeedOf(store, projectId, conversation, checked.modelId)
 
   let isCompacted = false
   const turn = {
