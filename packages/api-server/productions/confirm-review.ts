@@ -1,9 +1,10 @@
 import { creativeReview } from '@quorvane/operating-contracts'
 import { z } from 'zod'
+import { followFilm } from '../programs/corrected-film.ts'
 import { notFound, Refusal } from '../refusal.ts'
 import { requireCurrent, seenRevision } from '../store/current.ts'
 import { madeId } from '../store/record-id.ts'
-import type { Store } from '../store/store.ts'
+import type { Store, Touch } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import { candidatesOf } from './candidates.ts'
 import { rendersOf } from './renders.ts'
@@ -45,6 +46,7 @@ export const confirmCreativeReview = inWorkspace
       if (missing) throw new Refusal('BAD_REQUEST', `This must be true first: ${missing.description}`)
       accept(
         store,
+        touch,
         workspace.id,
         saveReview(store, workspace.id, {
           ...asked,
@@ -60,21 +62,32 @@ export const confirmCreativeReview = inWorkspace
 /** A final review that is satisfactory makes its cut one that can be published. */
 export function accept(
   store: Store,
+  touch: Touch,
   workspaceId: string,
   { id, runId, stage, subjectVersionId }: SavedReview,
 ) {
   if (stage !== 'final') return
-  const cut = rendersOf(store, runId).findLast(
+  const cuts = rendersOf(store, runId)
+  const cut = cuts.findLast(
     render => render.projectVersionId === subjectVersionId && render.status === 'ready',
   )
   if (!cut) throw new Refusal('CONFLICT', 'There is no finished cut of this version.')
+  const earlier =
+    !cut.reviewId && cuts.findLast(({ reviewId, projectId }) => reviewId && projectId === cut.projectId)
   store.run(
     'UPDATE creative_renders SET review_id = ? WHERE id = ? AND workspace_id = ?',
     id,
     cut.id,
     workspaceId,
   )
-  const chosen = findRun(store, workspaceId, runId).selected_render_id
+  const run = findRun(store, workspaceId, runId)
+  // A series sees to the posts of its films itself.
+  if (earlier && !run.program_id)
+    followFilm(store, touch, workspaceId, earlier.mediaId!, {
+      mediaId: cut.mediaId!,
+      title: briefOf(run).title,
+    })
+  const chosen = run.selected_render_id
   const isCurrent = rendersOf(store, runId).some(
     ({ id, projectVersionId }) =>
       id === chosen && candidatesOf(store, runId).some(({ versionId }) => versionId === projectVersionId),

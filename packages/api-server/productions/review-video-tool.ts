@@ -28,7 +28,7 @@ export const reviewVideoTool = agentTool({
       }),
     ),
   }),
-  run({ services: { store }, conversation }, { projectId, stage, findings }) {
+  run({ services: { store }, touch, conversation }, { projectId, stage, findings }) {
     const run = runById(store, conversation.id)
     const candidate = run && candidatesOf(store, run.id).find(({ id }) => id === projectId)
     if (!candidate) throw notFound('candidate')
@@ -77,7 +77,7 @@ export const reviewVideoTool = agentTool({
     // The founder is shown the cut that waits for their eye.
     if (stage === 'final' && cut && decision !== 'revise')
       changeRun(store, run.id, { selected_render_id: cut.id }, { raises: false })
-    if (decision === 'satisfactory') accept(store, run.workspace_id, review)
+    if (decision === 'satisfactory') accept(store, touch, run.workspace_id, review)
     return { decision, reviewId: review.id }
   },
 })

@@ -1,4 +1,4 @@
-// What the founder wrote for a film of a series keeps its words and its time when the film is corrected.
+// What was written for a film keeps its words and its time when the film is corrected.
 import { publishPostAction } from '@quorvane/operating-contracts'
 import type { ActionRow } from '../decisions/action-row.ts'
 import { restate } from '../decisions/propose.ts'
@@ -35,10 +35,7 @@ export function settleSlot(
   { postId = null, refusal = null }: { postId?: string | null; refusal?: string | null },
 ) {
   const { workspace_id: workspaceId, film_id: earlier } = slot
-  if (earlier && earlier !== film.mediaId)
-    for (const post of postsOfFilm(store, workspaceId, earlier))
-      if (post.status === 'Pending') bringIn(store, touch, post, earlier, film)
-      else warn(store, touch, post, film)
+  if (earlier && earlier !== film.mediaId) followFilm(store, touch, workspaceId, earlier, film)
   store.run(
     'UPDATE program_slots SET post_id = ?, refusal = ?, film_id = ? WHERE run_id = ?',
     postId,
@@ -48,6 +45,13 @@ export function settleSlot(
   )
   // Also a cancelled post shows the film as it was corrected.
   if (earlier && earlier !== film.mediaId) touch({ workspaceId, entity: 'social' })
+}
+
+/** Whoever wrote them: posts that wait for the founder show the new film, and of those approved they are told. */
+export function followFilm(store: Store, touch: Touch, workspaceId: string, earlier: string, film: Film) {
+  for (const post of postsOfFilm(store, workspaceId, earlier))
+    if (post.status === 'Pending') bringIn(store, touch, post, earlier, film)
+    else warn(store, touch, post, film)
 }
 
 function bringIn(store: Store, touch: Touch, post: Post, earlier: string, { mediaId }: Film) {

@@ -394,6 +394,41 @@ it('says so once when an approved post goes out with the film as it was', async 
   expect((await posts()).filter(({ status }) => status === 'awaiting_approval')).toEqual([])
 })
 
+it('follows the correction of a film that belongs to no series, too', async () => {
+  const brief = {
+    ...{
+      version: 1 as const,
+      revision: 0,
+      title: 'Gloves',
+      audience: 'Beginners',
+      message: 'They cost £18.',
+    },
+    ...{ callToAction: '', topic: '', durationSeconds: 15, referenceMediaIds: [], referenceHashes: {} },
+    ...{ formatVersionId: null, companySourceVersionIds: [], candidateProjectIds: [] },
+    criteria: [{ id: 'seen', description: 'The price.', blocking: true, evidenceKind: 'visual' as const }],
+  }
+  const { runId } = await at.founder.createCreativeRun({ ...own, brief, requestKey: randomUUID() })
+  const [first, second, third] = [await film(), await film(), await film()]
+  const accepted = (mediaId: string, candidateId?: string) =>
+    finishProduction(at.services.store, workspaceId, runId, mediaId, candidateId)
+  const candidateId = accepted(first)
+  const friday = { kind: 'at' as const, at: new Date(clock + 4 * DAY).toISOString(), timezone: 'UTC' }
+  const approved = await wrote(first, friday)
+  await decide(approved, 'approve')
+  const waits = await wrote(first, friday)
+  for (const next of [second, third]) accepted(next, candidateId)
+  // Another idea replaces nothing.
+  accepted(await film())
+  expect(await posts()).toMatchObject([
+    { id: approved.id, intent: { media: [{ mediaId: first }] } },
+    { id: waits.id, intent: { media: [{ mediaId: third }] } },
+  ])
+  const { items } = await at.founder.listNotifications({ workspaceId })
+  expect(items.filter(({ title }) => title === 'Goes out with the earlier film: Gloves')).toMatchObject([
+    { route: `/growth/posts/${approved.id}` },
+  ])
+})
+
 it('says so once while the programme can’t ask the networks about its own post', async () => {
   const { id } = await activated()
   await pass(DAY)

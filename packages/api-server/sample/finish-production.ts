@@ -5,17 +5,24 @@ import { accept } from '../productions/confirm-review.ts'
 import { saveReview } from '../productions/reviews.ts'
 import { briefOf, findRun } from '../productions/run.ts'
 import type { Store } from '../store/store.ts'
-import { createProject } from '../video/project.ts'
+import { createProject, saveProject } from '../video/project.ts'
 
-/** Gives a production its accepted cut, without a device that renders it. */
-export function finishProduction(store: Store, workspaceId: string, runId: string, mediaId: string) {
+/** Gives a production its accepted cut, without a device that renders it: of another candidate, or the one named. */
+export function finishProduction(
+  store: Store,
+  workspaceId: string,
+  runId: string,
+  mediaId: string,
+  candidateId?: string,
+): string {
   const brief = briefOf(findRun(store, workspaceId, runId))
-  store.write(touch => {
-    const document = {
+  return store.write(touch => {
+    const made = {
       ...newVideoDocument(brief.title, '9:16'),
       scenes: [{ ...newVideoScene(randomUUID(), 1), mediaIds: [mediaId], selectedMediaId: mediaId }],
     }
-    const projectId = createProject(store, touch, workspaceId, document, runId)
+    const projectId = candidateId ?? createProject(store, touch, workspaceId, made, runId)
+    const document = candidateId ? saveProject(store, touch, workspaceId, projectId, made) : made
     const subjectVersionId = versionOf(projectId, document.revision)
     store.insert('creative_renders', {
       id: randomUUID(),
@@ -39,6 +46,7 @@ export function finishProduction(store: Store, workspaceId: string, runId: strin
       findings: brief.criteria.map(({ id }) => ({ criterionId: id, verdict: 'pass', note: 'Seen.' })),
       decision: 'satisfactory',
     })
-    accept(store, workspaceId, review)
+    accept(store, touch, workspaceId, review)
+    return projectId
   })
 }
