@@ -63,6 +63,7 @@ interface Seen {
   /** As the agent names the work that it goes on with. */
   workItemId?: string | null
   workingDirectory?: string
+  description?: string
 }
 
 async function lookAgain({ conversation, ...work }: Seen, ...diagnoses: Diagnosis[]) {
@@ -91,7 +92,7 @@ async function lookAgain({ conversation, ...work }: Seen, ...diagnoses: Diagnosi
         disposition: 'needs_work',
         verification: { status: 'verified' },
         diagnosis,
-        productWork: { ...work, description: `As of ${diagnosis}.`, acceptanceCriteria: 'No doubles.' },
+        productWork: { description: `As of ${diagnosis}.`, ...work, acceptanceCriteria: 'No doubles.' },
       },
     })
     answers.push(answer)
@@ -163,6 +164,33 @@ it('follows the bug that it mends: its words before it is approved, and its end'
   expect(turn!.situation).toContain('Berths')
   await founder.updateBuildSession({ sessionId: build!.id, completed: true })
   expect((await bug()).document.status).toBe('done')
+})
+
+it('asks for a Build by what the agent learnt since, until the founder says it otherwise', async () => {
+  const { productWorkItem } = await look('Ida', 'Harbour', 'suspected_bug', 'verified_bug')
+  const same = { conversation: 'Ida', title: 'Harbour', workItemId: productWorkItem!.id }
+  const asked = async () => {
+    const [row, ...more] = await founder.listDecisionQueue(own)
+    expect(more).toEqual([])
+    return row as unknown as { id: string; actionHash: string; payload: { description: string } }
+  }
+  const said = async (description: string) =>
+    (await lookAgain({ ...same, description }, 'verified_bug')).answers
+  expect(await said('Only at night.')).toEqual([
+    expect.not.objectContaining({ descriptionKept: expect.anything() }),
+  ])
+  const { id: actionId, actionHash, payload } = await asked()
+  expect(payload.description).toBe('Only at night.')
+
+  await founder.decideAction({ actionId, decision: 'reject', expectedActionHash: actionHash })
+  await said('At night and on Sundays.')
+  expect((await asked()).payload.description).toBe('At night and on Sundays.')
+
+  const [{ id: recordId, document }] = (await founder.listWorkItems(own)) as [WorkItem]
+  const corrected = { ...document, description: 'Always.' }
+  await founder.saveWorkItem({ ...own, recordId, expectedRevision: document.revision, document: corrected })
+  expect(await said('On Mondays.')).toMatchObject([{ descriptionKept: expect.stringContaining('founder') }])
+  expect((await asked()).payload.description).toBe('Always.')
 })
 
 it('makes work of its own of another problem in the same conversation', async () => {

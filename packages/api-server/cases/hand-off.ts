@@ -30,9 +30,11 @@ interface HandedOff {
   diagnosis: string | undefined
 }
 
+const lastReport = ({ triage }: CaseRow) => (triage ? (JSON.parse(triage) as TriageDigest) : null)
+
 /** What the same run reported before: saved again, better, a report is about the same work. */
-function reportedIn(run: RunRow, { triage }: CaseRow): CaseFinding | undefined {
-  const told = triage ? (JSON.parse(triage) as TriageDigest) : null
+function reportedIn(run: RunRow, row: CaseRow): CaseFinding | undefined {
+  const told = lastReport(row)
   return told?.automationRunId === run.id ? told.groups?.[0] : undefined
 }
 
@@ -58,9 +60,15 @@ function joinWork(store: Store, touch: Touch, work: WorkRow, row: CaseRow): void
   saveWork(store, touch, { workspaceId: work.workspace_id, id: work.id, fields: { evidence } })
 }
 
-/** Words that somebody changed since are theirs. Each case that joined was a change as well. */
-const isAsWritten = ({ revision, evidence }: WorkDocument) =>
-  revision <= evidence.filter(({ kind }) => kind === 'case').length
+/** How often its words were changed. Each case that joined was a change as well. */
+const rewordingsOf = ({ revision, evidence }: WorkDocument) =>
+  revision - evidence.filter(({ kind }) => kind === 'case').length
+
+/** How many of them were this case's own. */
+function ownRewordings(row: CaseRow, workItemId: string | undefined): number {
+  const last = lastReport(row)?.groups?.[0]
+  return (last?.productWorkItem?.id === workItemId && last?.workRewordings) || 0
+}
 
 /** Its task holds what was suspected, and the founder may be reading it in a plan: the cause reaches its agent by itself. */
 function tellPlanner(store: Store, touch: Touch, work: WorkRow, cause: string): void {
@@ -69,7 +77,7 @@ function tellPlanner(store: Store, touch: Touch, work: WorkRow, cause: string): 
   tellAgent(store, touch, work.mission_id!, news, { goesOn: false, event: { type: 'case' } })
 }
 
-type Told = Pick<CaseFinding, 'productWorkItem' | 'productHandoffError' | 'bugBuild'>
+type Told = Pick<CaseFinding, 'productWorkItem' | 'productHandoffError' | 'bugBuild' | 'workRewordings'>
 
 export function handOff(services: Services, accountId: string, touch: Touch, found: HandedOff): Told {
   const { store } = services
@@ -94,20 +102,27 @@ export function handOff(services: Services, accountId: string, touch: Touch, fou
   const build = earlier && bugBuildOf(store, earlier)
   // An initiative that is under way plans the Builds of its tasks itself.
   const isPlanned = earlier?.mission_id && !isClosed(conversationById(store, earlier.mission_id))
-  if (earlier && (!isBug || build?.isOpen || isPlanned)) {
+  const reworded = ownRewordings(row, earlier?.id)
+  // What the founder has yet to approve is still put right, by the case that it came of.
+  const isPending =
+    build?.told.state === 'proposed' && earlier && documentOf(earlier).evidence[0]?.ref === row.id
+  if (earlier && (!isBug || (build?.isOpen && !isPending) || isPlanned)) {
     if (isBug && isPlanned && before?.diagnosis !== 'verified_bug')
       tellPlanner(store, touch, earlier, work.description)
     return {
       productWorkItem: { id: earlier.id, title: documentOf(earlier).title },
       ...(build && { bugBuild: build.told }),
+      workRewordings: reworded,
     }
   }
   // Where nobody said whether it is a bug that is being worked on, the founder is asked.
   const isNew = workItemId === null || !own.length
   const allowance = isBug && (earlier || isNew) ? bugBuildsOf(store, conversation) : null
   const id = earlier?.id ?? randomUUID()
+  // Words that somebody else changed since are theirs.
+  const isOurs = !earlier || rewordingsOf(documentOf(earlier)) <= reworded
   try {
-    if (!earlier || isAsWritten(documentOf(earlier)))
+    if (isOurs)
       saveWork(store, touch, {
         workspaceId: row.workspace_id,
         id,
@@ -125,10 +140,14 @@ export function handOff(services: Services, accountId: string, touch: Touch, fou
     throw cause
   }
   const item = findWorkRow(store, row.workspace_id, id)!
+  const document = documentOf(item)
   return {
-    productWorkItem: { id, title: documentOf(item).title },
+    productWorkItem: { id, title: document.title },
     ...(isBug && {
-      bugBuild: buildBug(services, accountId, touch, { conversation, item, allowance, workingDirectory }),
+      bugBuild: isPending
+        ? build.told
+        : buildBug(services, accountId, touch, { conversation, item, allowance, workingDirectory }),
     }),
+    workRewordings: isOurs ? rewordingsOf(document) : reworded,
   }
 }

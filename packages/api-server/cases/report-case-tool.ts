@@ -4,6 +4,7 @@ import { outward } from '../host-tools/outward-words.ts'
 import { isFounderAnswering, offerInThread } from '../inbox/thread-case.ts'
 import { Refusal } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
+import { documentOf, findWorkRow } from '../work/work-rows.ts'
 import { hasDelivered } from './bug-build.ts'
 import { findCase, lastWordIn, messagesOfCase } from './case.ts'
 import { addCaseEvent } from './case-events.ts'
@@ -66,6 +67,9 @@ const finding = z.object({
 
 const DELIVERED =
   'The agent of this Build has finished. A fault that it left is new work: save the report again with null as workItemId.'
+
+const KEPT =
+  'This work keeps its earlier description. Where yours tells of something new, say so to the founder, who can add it there under Product.'
 
 // What came between the customer's words and the answer to them.
 const ANSWERED = 'The customer was answered meanwhile.'
@@ -152,6 +156,7 @@ export const reportCase = agentTool({
       if (row.source === INBOX) offerInThread(store, touch, row, given.reply, 'agent')
     }
     const { productWorkItem, productHandoffError, bugBuild } = group
+    const work = productWorkItem && findWorkRow(store, row.workspace_id, productWorkItem.id)
     const isHeld = row.source === INBOX ? isFounderAnswering(store, row.id) : savedReplyOf(store, row.id)
     const last = lastWordIn(messagesOfCase(store, row.id))
     const isOvertaken = row.source !== INBOX && last?.id !== upTo
@@ -167,7 +172,10 @@ export const reportCase = agentTool({
       productWorkItem,
       productHandoffError,
       bugBuild,
-      ...(productWorkItem && hasDelivered(store, productWorkItem.id) && { buildHasDelivered: DELIVERED }),
+      ...(work &&
+        (hasDelivered(store, work.id)
+          ? { buildHasDelivered: DELIVERED }
+          : documentOf(work).description !== given.productWork?.description && { descriptionKept: KEPT })),
     }
   },
 })
