@@ -182,8 +182,15 @@ it('asks for a Build by what the agent learnt since, until the founder says it o
   const { id: actionId, actionHash, payload } = await asked()
   expect(payload.description).toBe('Only at night.')
 
-  await founder.decideAction({ actionId, decision: 'reject', expectedActionHash: actionHash })
-  await said('At night and on Sundays.')
+  const reason = 'On Sundays as well.'
+  await founder.decideAction({
+    actionId,
+    decision: 'reject',
+    expectedActionHash: actionHash,
+    reason,
+  })
+  const { told } = await lookAgain({ ...same, description: 'At night and on Sundays.' }, 'verified_bug')
+  expect(told).toContain(`"buildRejected":"${reason}"`)
   expect((await asked()).payload.description).toBe('At night and on Sundays.')
 
   const [{ id: recordId, document }] = (await founder.listWorkItems(own)) as [WorkItem]

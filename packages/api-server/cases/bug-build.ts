@@ -49,9 +49,9 @@ const routeOf = (buildId: string) => `/build/${encodeURIComponent(buildId)}`
 export function bugBuildOf(
   store: Store,
   { id, workspace_id }: Pick<WorkRow, 'id' | 'workspace_id'>,
-): { isOpen: boolean; told: BugBuild } | null {
-  const proposal = store.get<{ status: ActionStatus }>(
-    `SELECT status FROM actions WHERE workspace_id = ? AND type = ? AND payload ->> 'workItemId' = ?
+): { isOpen: boolean; told: BugBuild; rejectedFor?: string | null } | null {
+  const proposal = store.get<{ status: ActionStatus; rejection_reason: string | null }>(
+    `SELECT status, rejection_reason FROM actions WHERE workspace_id = ? AND type = ? AND payload ->> 'workItemId' = ?
      ORDER BY rowid DESC LIMIT 1`,
     workspace_id,
     startBuildAction.type,
@@ -68,7 +68,11 @@ export function bugBuildOf(
     return { isOpen: !note, told: { state: 'started', route: routeOf(build.id), ...(note && { note }) } }
   }
   return proposal?.status === 'Rejected'
-    ? { isOpen: false, told: { state: 'failed', note: 'You rejected it.' } }
+    ? {
+        isOpen: false,
+        told: { state: 'failed', note: 'You rejected it.' },
+        rejectedFor: proposal.rejection_reason,
+      }
     : null
 }
 
