@@ -405,10 +405,11 @@ test('an initiative designs in the company’s theme where no design of it is he
   expect(studio.store.readConversation(projectId).at(-1)!.receipt).toMatchObject({ themeRevision })
   const receipt = readFileSync(studio.store.contextPath(projectId, 'receipt.json'), 'utf8')
   expect(JSON.parse(receipt).sources[0].kind).toBe('token_authority')
-  // What the design changes in its copy is seen.
-  expect(await studio.studio.readPage(projectId, 'screen-tea')).toMatch(
-    /<style data-quorvane-theme[^>]*>@layer \{/,
-  )
+  // What the design changes in its copy is seen, in dark too.
+  const page = await studio.studio.readPage(projectId, 'screen-tea')
+  const [, layer] = /<style data-quorvane-theme[^>]*>@layer \{(.*?)<\/style>/s.exec(page!)!
+  expect(layer).toMatch(/^:root\[data-theme="dark"\] \{/m)
+  expect(layer).not.toMatch(/^\[data-theme/m)
 })
 
 test('the company’s new theme reaches a design that began in the old one', async () => {

@@ -2,8 +2,14 @@ import { hasSourceContext } from '../../reference-context/source-context.ts'
 import type { ThemeRuntime } from '../../theme/runtime.ts'
 import type { StudioWorkspace } from '../studio-workspace.ts'
 
-/** In a layer, whatever the project says itself wins. */
-const underneath = (theme: ThemeRuntime): ThemeRuntime => ({ ...theme, css: `@layer {\n${theme.css}\n}` })
+/**
+ * In a layer, whatever the project says itself wins. On the canvas each screen’s own element is marked as dark too, and
+ * what a page says of it beats the screen’s styles, layer or not: so only the page is told.
+ */
+const underneath = (theme: ThemeRuntime): ThemeRuntime => ({
+  ...theme,
+  css: `@layer {\n${theme.css.replace(/^\[data-theme=/gm, ':root$&')}\n}`,
+})
 
 /** Compiled once for each revision: it carries every font. */
 export function createProjectThemes({ compileTheme, themeAuthority, workspaceStore }: StudioWorkspace) {
