@@ -200,6 +200,21 @@ it('asks for a Build by what the agent learnt since, until the founder says it o
   expect((await asked()).payload.description).toBe('Always.')
 })
 
+it('asks for a rejected Build in the agent’s new words, whichever customer they came of', async () => {
+  const { productWorkItem } = await look('Ida', 'Harbour', 'suspected_bug', 'verified_bug')
+  const same = { title: 'Harbour', workItemId: productWorkItem!.id }
+  for (const [conversation, description] of [
+    ['Bo', 'On Sundays as well.'],
+    ['Ida', 'Always.'],
+  ] as const) {
+    const [row] = await founder.listDecisionQueue(own)
+    const { id: actionId, actionHash } = row as { id: string; actionHash: string }
+    await founder.decideAction({ actionId, decision: 'reject', expectedActionHash: actionHash })
+    await lookAgain({ ...same, conversation, description }, 'verified_bug')
+    expect(await founder.listDecisionQueue(own)).toMatchObject([{ payload: { description } }])
+  }
+})
+
 it('makes work of its own of another problem in the same conversation', async () => {
   await look('Ida', 'Harbour', 'verified_bug')
   expect(await look('Ida', 'Lengths', 'verified_bug')).toMatchObject({

@@ -30,11 +30,9 @@ interface HandedOff {
   diagnosis: string | undefined
 }
 
-const lastReport = ({ triage }: CaseRow) => (triage ? (JSON.parse(triage) as TriageDigest) : null)
-
 /** What the same run reported before: saved again, better, a report is about the same work. */
-function reportedIn(run: RunRow, row: CaseRow): CaseFinding | undefined {
-  const told = lastReport(row)
+function reportedIn(run: RunRow, { triage }: CaseRow): CaseFinding | undefined {
+  const told = triage ? (JSON.parse(triage) as TriageDigest) : null
   return told?.automationRunId === run.id ? told.groups?.[0] : undefined
 }
 
@@ -64,11 +62,13 @@ function joinWork(store: Store, touch: Touch, work: WorkRow, row: CaseRow): void
 const rewordingsOf = ({ revision, evidence }: WorkDocument) =>
   revision - evidence.filter(({ kind }) => kind === 'case').length
 
-/** How many of them were this case's own. */
-function ownRewordings(row: CaseRow, workItemId: string | undefined): number {
-  const last = lastReport(row)?.groups?.[0]
-  return (last?.productWorkItem?.id === workItemId && last?.workRewordings) || 0
+interface Reworded extends WorkDocument {
+  /** How many of these were the support agent's own, of whichever case. */
+  supportRewordings?: number
 }
+
+/** Words that somebody else changed since are theirs. */
+const isAsWritten = (work: Reworded) => rewordingsOf(work) <= (work.supportRewordings ?? 0)
 
 /** Its task holds what was suspected, and the founder may be reading it in a plan: the cause reaches its agent by itself. */
 function tellPlanner(store: Store, touch: Touch, work: WorkRow, cause: string): void {
@@ -77,7 +77,7 @@ function tellPlanner(store: Store, touch: Touch, work: WorkRow, cause: string): 
   tellAgent(store, touch, work.mission_id!, news, { goesOn: false, event: { type: 'case' } })
 }
 
-type Told = Pick<CaseFinding, 'productWorkItem' | 'productHandoffError' | 'bugBuild' | 'workRewordings'>
+type Told = Pick<CaseFinding, 'productWorkItem' | 'productHandoffError' | 'bugBuild'>
 
 export function handOff(services: Services, accountId: string, touch: Touch, found: HandedOff): Told {
   const { store } = services
@@ -102,27 +102,23 @@ export function handOff(services: Services, accountId: string, touch: Touch, fou
   const build = earlier && bugBuildOf(store, earlier)
   // An initiative that is under way plans the Builds of its tasks itself.
   const isPlanned = earlier?.mission_id && !isClosed(conversationById(store, earlier.mission_id))
-  const reworded = ownRewordings(row, earlier?.id)
+  const document = earlier && documentOf(earlier)
   // What the founder has yet to approve is still put right, by the case that it came of.
-  const isPending =
-    build?.told.state === 'proposed' && earlier && documentOf(earlier).evidence[0]?.ref === row.id
+  const isPending = build?.told.state === 'proposed' && document?.evidence[0]?.ref === row.id
   if (earlier && (!isBug || (build?.isOpen && !isPending) || isPlanned)) {
     if (isBug && isPlanned && before?.diagnosis !== 'verified_bug')
       tellPlanner(store, touch, earlier, work.description)
     return {
       productWorkItem: { id: earlier.id, title: documentOf(earlier).title },
       ...(build && { bugBuild: build.told }),
-      workRewordings: reworded,
     }
   }
   // Where nobody said whether it is a bug that is being worked on, the founder is asked.
   const isNew = workItemId === null || !own.length
   const allowance = isBug && (earlier || isNew) ? bugBuildsOf(store, conversation) : null
   const id = earlier?.id ?? randomUUID()
-  // Words that somebody else changed since are theirs.
-  const isOurs = !earlier || rewordingsOf(documentOf(earlier)) <= reworded
   try {
-    if (isOurs)
+    if (!document || isAsWritten(document))
       saveWork(store, touch, {
         workspaceId: row.workspace_id,
         id,
@@ -132,7 +128,9 @@ export function handOff(services: Services, accountId: string, touch: Touch, fou
           kind: isBug ? 'task' : 'opportunity',
           capability: isBug ? 'build' : 'product',
           priority: row.severity === 'high' || row.severity === 'urgent' ? 'high' : 'normal',
-          ...(!earlier && { evidence: [evidenceOf(store, row)] }),
+          ...(document
+            ? { supportRewordings: rewordingsOf(document) + 1 }
+            : { evidence: [evidenceOf(store, row)] }),
         },
       })
   } catch (cause) {
@@ -140,14 +138,12 @@ export function handOff(services: Services, accountId: string, touch: Touch, fou
     throw cause
   }
   const item = findWorkRow(store, row.workspace_id, id)!
-  const document = documentOf(item)
   return {
-    productWorkItem: { id, title: document.title },
+    productWorkItem: { id, title: documentOf(item).title },
     ...(isBug && {
       bugBuild: isPending
         ? build.told
         : buildBug(services, accountId, touch, { conversation, item, allowance, workingDirectory }),
     }),
-    workRewordings: isOurs ? rewordingsOf(document) : reworded,
   }
 }

@@ -66,8 +66,6 @@ export interface CaseFinding {
   productHandoffError?: string
   diagnosis?: 'suspected_bug' | 'verified_bug' | (string & {})
   bugBuild?: { state: 'started' | 'proposed' | 'failed'; route?: string; note?: string }
-  /** How often the case's agent changed what it had written there: by any other change, the words became somebody else's. */
-  workRewordings?: number
 }
 
 export interface TriageDigest {
