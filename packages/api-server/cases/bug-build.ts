@@ -49,9 +49,9 @@ const routeOf = (buildId: string) => `/build/${encodeURIComponent(buildId)}`
 export function bugBuildOf(
   store: Store,
   { id, workspace_id }: Pick<WorkRow, 'id' | 'workspace_id'>,
-): { isOpen: boolean; told: BugBuild; rejectedFor?: string | null } | null {
-  const proposal = store.get<{ status: ActionStatus; rejection_reason: string | null }>(
-    `SELECT status, rejection_reason FROM actions WHERE workspace_id = ? AND type = ? AND payload ->> 'workItemId' = ?
+): { isOpen: boolean; told: BugBuild } | null {
+  const proposal = store.get<{ status: ActionStatus }>(
+    `SELECT status FROM actions WHERE workspace_id = ? AND type = ? AND payload ->> 'workItemId' = ?
      ORDER BY rowid DESC LIMIT 1`,
     workspace_id,
     startBuildAction.type,
@@ -68,13 +68,26 @@ export function bugBuildOf(
     return { isOpen: !note, told: { state: 'started', route: routeOf(build.id), ...(note && { note }) } }
   }
   return proposal?.status === 'Rejected'
-    ? {
-        isOpen: false,
-        told: { state: 'failed', note: 'You rejected it.' },
-        rejectedFor: proposal.rejection_reason,
-      }
+    ? { isOpen: false, told: { state: 'failed', note: 'You rejected it.' } }
     : null
 }
+
+/**
+ * Why the founder rejected the Builds of bugs that have none, by the ids of their work. Read at once: a look through all
+ * that was ever proposed, for each work, would hold up everybody.
+ */
+export const rejectedBuilds = (store: Store, workspaceId: string) =>
+  new Map(
+    store
+      .all<{ id: string; status: ActionStatus; reason: string | null }>(
+        `SELECT payload ->> 'workItemId' AS id, status, rejection_reason AS reason, max(rowid) FROM actions
+         WHERE workspace_id = ? AND type = ? GROUP BY 1
+         HAVING NOT EXISTS (SELECT 1 FROM builds WHERE task_id = payload ->> 'workItemId')`,
+        workspaceId,
+        startBuildAction.type,
+      )
+      .flatMap(({ id, status, reason }) => (status === 'Rejected' && reason ? [[id, reason]] : [])),
+  )
 
 /** Its agent has ended its turn, and no initiative looks after it: what the Build left unmended, nobody mends. */
 export const hasDelivered = (store: Store, workItemId: string) =>

@@ -5,7 +5,7 @@ import { sourcesOf } from '../turns/receipt.ts'
 import type { RunRow } from '../turns/run.ts'
 import { documentOf, type WorkRow } from '../work/work-rows.ts'
 import { workingDirectoriesOf } from '../workspaces/working-directories.ts'
-import { bugBuildOf } from './bug-build.ts'
+import { rejectedBuilds } from './bug-build.ts'
 import { conversationOfCase, findCase, lastWordIn, messagesOfCase, nameOfCase } from './case.ts'
 import { waitOf } from './case-events.ts'
 import { caseOf, isSupport } from './investigation.ts'
@@ -33,15 +33,13 @@ export const caseSituation: GivenSource = (store, conversation) => {
   const row = findCase(store, conversation.workspace_id, caseId)
   const { title, customer_ref, topic, source_revision: revision } = row
   const { own, done, others } = openWorkOf(store, row)
+  const rejected = rejectedBuilds(store, row.workspace_id)
   const named = (work: WorkRow[]) =>
-    work.map(one => {
-      const rejectedFor = bugBuildOf(store, one)?.rejectedFor
-      return {
-        workItemId: one.id,
-        title: documentOf(one).title,
-        ...(rejectedFor && { buildRejected: rejectedFor }),
-      }
-    })
+    work.map(one => ({
+      workItemId: one.id,
+      title: documentOf(one).title,
+      buildRejected: rejected.get(one.id),
+    }))
   const finished = done.map(one => {
     const { title, completionSummary } = documentOf(one)
     return { title, ...(completionSummary && { result: completionSummary }), at: one.updated_at }
