@@ -324,7 +324,8 @@ it('leaves the Build of a planned task to its initiative, where another customer
     document: { ...document, missionId: sessionId },
   })
   const same = { conversation: 'Bo', title: 'Two boats', workItemId: first.productWorkItem!.id }
-  const { productWorkItem, productHandoffError, bugBuild } = await lookAgain(same, 'verified_bug')
+  const { answers, productWorkItem, productHandoffError, bugBuild } = await lookAgain(same, 'verified_bug')
+  expect(answers).toEqual([expect.not.objectContaining({ descriptionKept: expect.anything() })])
   expect({ productWorkItem, productHandoffError, bugBuild }).toEqual({
     productWorkItem: { id: recordId, title: 'Doubled berths' },
   })

@@ -68,6 +68,7 @@ const finding = z.object({
 const DELIVERED =
   'The agent of this Build has finished. A fault that it left is new work: save the report again with null as workItemId.'
 
+/** Not of an initiative's work: its agent is told of a verified bug, and an approved plan can't be changed there. */
 const KEPT =
   'This work keeps its earlier description. Where yours tells of something new, say so to the founder, who can add it there under Product.'
 
@@ -175,7 +176,8 @@ export const reportCase = agentTool({
       ...(work &&
         (hasDelivered(store, work.id)
           ? { buildHasDelivered: DELIVERED }
-          : documentOf(work).description !== given.productWork?.description && { descriptionKept: KEPT })),
+          : !work.mission_id &&
+            documentOf(work).description !== given.productWork?.description && { descriptionKept: KEPT })),
     }
   },
 })
