@@ -80,6 +80,10 @@ it('tells the sales agent what was written with a lead who inquired before Sales
     { lettersBeforeSales: [{ author: 'customer', content: 'What is a berth with power?' }, last] },
   ])
   expect(await read({})).toMatchObject([{ leads: [{ lastLetterBeforeSales: last }] }])
+  // A list of many leads has to arrive at once.
+  comes('more', 'cy@club.example', 'And the showers? '.repeat(1000), { subject: 'Showers' })
+  await sync()
+  expect(JSON.stringify(await read({})).length).toBeLessThan(5000)
   // Sales' own letters stand in the case of who was won, too.
   clock.now = new Date(clock.now.getTime() + 700)
   const dee = await lead('dee@club.example')

@@ -3,6 +3,7 @@ import { todayOf } from '../account/clock.ts'
 import { agentTool } from '../host-tools/agent-tool.ts'
 import { GO_ON, partOf } from '../host-tools/list-parts.ts'
 import { idOf, madeId } from '../store/record-id.ts'
+import { shortened } from '../text.ts'
 import { dueIn } from './due-leads.ts'
 import { lastBounceOf } from './keep-said.ts'
 import { lettersBeforeSales, readableRecord } from './letters-before.ts'
@@ -56,12 +57,14 @@ export const readSales = agentTool({
     const before = lettersBeforeSales(store, workspaceId)
     const leads = part.map(summary => {
       const { lead } = findLead(store, workspaceId, summary.id)
-      const lastLetterBeforeSales = summary.touches ? undefined : before(lead).at(-1)
+      const last = summary.touches ? undefined : before(lead).at(-1)
       return {
         ...summary,
         nextStep: lead.nextStep,
         notDelivered: lastBounceOf(lead)?.text,
-        lastLetterBeforeSales,
+        ...(last && {
+          lastLetterBeforeSales: { ...last, content: shortened(last.content, 500, 'Read the lead whole.') },
+        }),
       }
     })
     return { today, stages, goal, total, due, ...more, leads }
