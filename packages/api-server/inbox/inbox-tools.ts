@@ -8,7 +8,7 @@ import { idOf, madeId } from '../store/record-id.ts'
 import { latest, shortened } from '../text.ts'
 import { answersSince, openReply, withAnswers } from './answers.ts'
 import { refreshThread } from './get-thread.ts'
-import { limitOf } from './network-limits.ts'
+import { limitOf, tooLate } from './network-limits.ts'
 import { lookAtInbox } from './read-networks.ts'
 import {
   changeThread,
@@ -83,7 +83,21 @@ export const readInboxTool = agentTool({
         const last = lastWord(listed, words)
         const { platform, who } = listed
         const waiting = isWaiting(row, listed, words, last)
-        return { threadId: row.id, kind: row.kind, platform, who, last, waiting, hasDraft: !!row.draft }
+        // Else a draft is taken for an answer that the founder need only send.
+        const late =
+          waiting && row.kind === 'conversation'
+            ? tooLate(platform, [{ direction: 'in', createdAt: last.at }], store.now())
+            : null
+        return {
+          threadId: row.id,
+          kind: row.kind,
+          platform,
+          who,
+          last,
+          waiting,
+          hasDraft: !!row.draft,
+          ...(late && { cannotAnswer: late }),
+        }
       })
       .sort((one, other) => Date.parse(other.last.at) - Date.parse(one.last.at))
     const threads = wholeOrPart(all, {

@@ -301,6 +301,17 @@ it('tells an agent who waits now, whoever looked last', async () => {
   ])
 })
 
+it('tells an agent, with who waits, whom nobody can answer any more', async () => {
+  const { sessionId } = await at.founder.startMission({ ...own, objective: 'Answer' })
+  const limits = async () => {
+    const [told] = await at.agent.reports(sessionId, calls('read_social_inbox', { onlyWaiting: true }))
+    return (told as { cannotAnswer?: string }[]).map(({ cannotAnswer }) => cannotAnswer)
+  }
+  expect(await limits()).toEqual([undefined, undefined])
+  clock += 24 * HOUR
+  expect(await limits()).toEqual([expect.stringContaining('only within a day'), undefined])
+})
+
 it('answers from no account that the founder left out, and nothing that an older window shows', async () => {
   const { threadId, read } = await open('conversation')
   const { draftRevision } = (await read()).thread
