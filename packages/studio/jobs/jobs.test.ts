@@ -413,7 +413,10 @@ test('an initiative designs in the company’s theme where no design of it is he
 })
 
 test('the company’s new theme reaches a design that began in the old one', async () => {
-  const at = studioWithAuthor(TEA, {})
+  const fails = () => {
+    throw new Error('Not signed in')
+  }
+  const at = studioWithAuthor(TEA, {}, { during: fails }, {})
   const { themeAuthority } = at.workspace
   const apply = (accent: string) => {
     const baseRevision = themeAuthority.active()?.metadata.revision ?? null
@@ -423,12 +426,17 @@ test('the company’s new theme reaches a design that began in the old one', asy
   apply('#8a5722')
   const { projectId = '' } = (await run(at, { initiativeContext: packet({}) })).delivered[0]!
   apply('#2f5d40')
-  await at.studio.generate({ requestId: 'founder', projectId, instruction: 'Is it green?' })
+  const ask = () =>
+    at.studio.generate({ requestId: crypto.randomUUID(), projectId, instruction: 'Is it green?' })
+  await ask()
   const theme = at.store.workspacePath(projectId, 'references/theme.css')
   expect(readFileSync(theme, 'utf8')).toBe(themeAuthority.active()!.css)
   expect(at.asked.at(-1)?.turnSeed?.changedOnDisk).toEqual(['references/theme.css'])
-  // That alone is no new version.
-  expect(at.store.requireSet(projectId).headCheckpoint).toBe(1)
+  // That alone is no new version, and no unfinished work.
+  await ask()
+  expect(at.store.requireSet(projectId).draft).toMatchObject({ status: 'recoverable' })
+  await ask()
+  expect(at.store.requireSet(projectId)).toMatchObject({ headCheckpoint: 1, draft: null })
 })
 
 test('a design that fails says so in the founder’s words', async () => {

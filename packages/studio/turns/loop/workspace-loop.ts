@@ -9,6 +9,7 @@ import {
   type CreatorResult,
 } from '../../author/index.ts'
 import { redactedFailure } from '../../redaction/redact.ts'
+import { holdsWork } from '../../workspace/checkpoints/commit.ts'
 import { darkModeCheckFor } from '../../workspace/screens/color-modes.ts'
 import { type PreviewedScreen, previewAll } from './diagnostics.ts'
 import { picturesOf } from './pictures.ts'
@@ -152,8 +153,7 @@ export async function runWorkspaceLoop(
 
   /** Nobody asked for a repair. What an earlier turn left unfinished is published, if it has come right by itself. */
   async function wordsOf(answer: CreatorResult): Promise<WorkspaceLoopResult> {
-    // References are the application's, and nobody's work.
-    if (recordedChanges().some(path => !path.startsWith('references/'))) {
+    if (holdsWork(recordedChanges())) {
       repairs.mechanical = repairBudget.mechanical
       try {
         const { previewed } = await runnablePreview(answer)

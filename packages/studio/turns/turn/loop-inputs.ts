@@ -4,7 +4,7 @@ import type { Medium } from '@shared/studio/media.ts'
 import { checkpointDocumentsForScreens } from '../../page-document/checkpoint-documents.ts'
 import { readNativeSourceContext } from '../../reference-context/source-context.ts'
 import { refreshCanvasRegistries } from '../../workspace/canvases/registry.ts'
-import { commitWorkspace, workspaceChangesSinceHead } from '../../workspace/checkpoints/commit.ts'
+import { commitWorkspace, holdsWork, workspaceChangesSinceHead } from '../../workspace/checkpoints/commit.ts'
 import { discoverImportedScreens, discoverWorkspaceScreens } from '../../workspace/screens/discover.ts'
 import { renderImportedReferences } from '../imports/imported-references.ts'
 import { canvasProbe } from '../imports/probe-canvas-page.ts'
@@ -103,7 +103,7 @@ export function loopDepsFor(deps: TurnDeps, turn: Turn, medium: Medium): Workspa
     markDraftRecoverable: stage => void store.markDraftRecoverable(set.id, stage),
     // One that holds no work any more has nothing to be finished.
     restoreDraft: () =>
-      void store.restoreDraft(set.id, workspaceChangesSinceHead(store, set.id).length ? set.draft : null),
+      void store.restoreDraft(set.id, holdsWork(workspaceChangesSinceHead(store, set.id)) ? set.draft : null),
     changedSinceHead: () => workspaceChangesSinceHead(store, set.id),
     async checkpoint(input) {
       const note =

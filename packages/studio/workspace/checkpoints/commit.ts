@@ -210,3 +210,7 @@ export function workspaceChangesSinceHead(store: WorkspaceStore, setId: string):
   const accepted = new Map(Object.entries(head?.files ?? {}).map(([path, { sha256 }]) => [path, sha256]))
   return changedPathsBetween(accepted, workspaceHashes(store, setId))
 }
+
+/** References are the application's, and nobody's work. */
+export const holdsWork = (changedPaths: readonly string[]): boolean =>
+  changedPaths.some(path => !path.startsWith('references/'))
