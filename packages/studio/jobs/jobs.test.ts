@@ -405,11 +405,22 @@ test('an initiative designs in the company’s theme where no design of it is he
   expect(studio.store.readConversation(projectId).at(-1)!.receipt).toMatchObject({ themeRevision })
   const receipt = readFileSync(studio.store.contextPath(projectId, 'receipt.json'), 'utf8')
   expect(JSON.parse(receipt).sources[0].kind).toBe('token_authority')
-  // What the design changes in its copy is seen, in dark too.
+  // What the design changes in its copy is seen, in dark too, and on another computer.
   const page = await studio.studio.readPage(projectId, 'screen-tea')
-  const [, layer] = /<style data-quorvane-theme[^>]*>@layer \{(.*?)<\/style>/s.exec(page!)!
+  const underneath = /<style data-quorvane-theme[^>]*>@layer \{(.*?)<\/style>/s
+  const [, layer] = underneath.exec(page!)!
   expect(layer).toMatch(/^:root\[data-theme="dark"\] \{/m)
   expect(layer).not.toMatch(/^\[data-theme/m)
+  const other = studioWithAuthor(TEA)
+  other.workspace.themeAuthority.applyProposal(
+    other.workspace.themeAuthority.stageProposal(themeProposal('p')).id,
+  )
+  const delivery = delivered[0]!
+  const previous = delivery.success ? delivery.handoff : null
+  const opened = await openHandoff(other.store, { workspaceSlug: 'acme', title: 'Tea', previous: previous! })
+  expect(await other.studio.readPage(opened, 'screen-tea')).toMatch(underneath)
+  await other.studio.generate({ requestId: 'founder', projectId: opened, instruction: 'Sell more' })
+  expect(other.renders.at(-1)?.document).toMatch(underneath)
 })
 
 test('the company’s new theme reaches a design that began in the old one', async () => {

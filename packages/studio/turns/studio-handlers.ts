@@ -48,7 +48,7 @@ export function createStudioHandlers({
   const evidence = new Map<string, PreviewEvidence>()
   const turns = createTurns({
     workspace,
-    workspaceTheme,
+    themeFor,
     runAuthor,
     readProductTheme,
     keepEvidence: (projectId, pictures) => void evidence.set(projectId, pictures),

@@ -34,7 +34,7 @@ const LONGEST_COMPANY = 600_000
 
 export async function compileTurnContext(
   workspace: StudioWorkspace,
-  workspaceTheme: () => ThemeRuntime | null,
+  themeFor: (projectId: string) => ThemeRuntime | null,
   set: WorkspaceSet,
   request: TurnRequest,
   { instruction, modelId }: Pick<CheckedRequest, 'instruction' | 'modelId'>,
@@ -56,8 +56,8 @@ export async function compileTurnContext(
           ...(request.visualReferences && { visualReferences: request.visualReferences }),
         })
   const source = references && withCurrentTheme(store, set.id, references, active)
-  // A design against frozen references, or against a product's own code, keeps the looks of those.
-  const runtime = source || set.origin === 'code' ? null : workspaceTheme()
+  // A design against frozen references keeps the looks of those.
+  const runtime = source ? null : themeFor(set.id)
   const accepted = openAcceptedDesign(store, set)
   const theme = runtime && { ...runtime, ...(accepted && { earlier: accepted }) }
   const revision = active?.metadata.revision ?? null

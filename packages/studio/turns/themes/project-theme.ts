@@ -26,10 +26,12 @@ export function createProjectThemes({ compileTheme, themeAuthority, workspaceSto
     workspaceTheme,
     /** A project that recreates a product from its code keeps the product's own styles. */
     themeFor(projectId: string) {
-      if (workspaceStore.readSet(projectId)?.origin === 'code') return null
+      const { handoff, origin } = workspaceStore.readSet(projectId) ?? {}
+      if (origin === 'code') return null
       const theme = workspaceTheme()
-      // A design against frozen references has a copy of the theme under the same names, and changes that.
-      return theme && hasSourceContext(workspaceStore, projectId) ? underneath(theme) : theme
+      // An initiative's design has a copy of the theme under the same names, and changes that. Opened from its hand-off,
+      // as on the founder's other computer, it has no frozen references.
+      return theme && (handoff || hasSourceContext(workspaceStore, projectId)) ? underneath(theme) : theme
     },
   }
 }

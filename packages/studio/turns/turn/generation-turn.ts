@@ -51,7 +51,7 @@ export async function runGeneration(
   }
   let context: TurnContext
   try {
-    context = await compileTurnContext(workspace, deps.workspaceTheme, set, request, checked)
+    context = await compileTurnContext(workspace, deps.themeFor, set, request, checked)
   } catch (error) {
     return fail('context', 'context_unavailable', error)
   }

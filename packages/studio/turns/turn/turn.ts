@@ -24,7 +24,7 @@ export interface AuthorRun {
 
 export interface TurnDeps {
   workspace: StudioWorkspace
-  workspaceTheme(): ThemeRuntime | null
+  themeFor(projectId: string): ThemeRuntime | null
   runAuthor(input: CreatorInput, run: AuthorRun): Promise<CreatorResult>
   readProductTheme(projectId: string, tell: Tell): void
   keepEvidence(projectId: string, evidence: PreviewEvidence): void
