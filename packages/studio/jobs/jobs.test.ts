@@ -427,7 +427,7 @@ test('the company’s new theme reaches a design that began in the old one', asy
   const fails = () => {
     throw new Error('Not signed in')
   }
-  const at = studioWithAuthor(TEA, {}, { during: fails }, {})
+  const at = studioWithAuthor(TEA, { during: fails }, {})
   const { themeAuthority } = at.workspace
   const apply = (accent: string) => {
     const baseRevision = themeAuthority.active()?.metadata.revision ?? null
@@ -440,13 +440,12 @@ test('the company’s new theme reaches a design that began in the old one', asy
   const ask = () =>
     at.studio.generate({ requestId: crypto.randomUUID(), projectId, instruction: 'Is it green?' })
   await ask()
+  expect(at.store.requireSet(projectId).draft).toMatchObject({ status: 'recoverable' })
+  await ask()
   const theme = at.store.workspacePath(projectId, 'references/theme.css')
   expect(readFileSync(theme, 'utf8')).toBe(themeAuthority.active()!.css)
   expect(at.asked.at(-1)?.turnSeed?.changedOnDisk).toEqual(['references/theme.css'])
   // That alone is no new version, and no unfinished work.
-  await ask()
-  expect(at.store.requireSet(projectId).draft).toMatchObject({ status: 'recoverable' })
-  await ask()
   expect(at.store.requireSet(projectId)).toMatchObject({ headCheckpoint: 1, draft: null })
 })
 

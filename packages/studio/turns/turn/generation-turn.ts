@@ -6,6 +6,7 @@ import { quietly } from '../../workspace/files/durable.ts'
 import type { WorkspaceSet } from '../../workspace/store/records.ts'
 import type { WorkspaceStore } from '../../workspace/store/workspace-store.ts'
 import { restoreContextWritable } from '../../workspace/tree/context-lock.ts'
+import { sameSnapshot, snapshotWorkspace } from '../../workspace/tree/snapshot.ts'
 import { compileTurnContext, type TurnContext } from '../context/turn-context.ts'
 import { runWorkspaceLoop } from '../loop/workspace-loop.ts'
 import { historyOf, storeFounderMessage } from './conversation.ts'
@@ -58,6 +59,9 @@ export async function runGeneration(
   // After the context, which brings references up to date: an author that goes on is told of those as well.
   const turnSeed = turnSeedOf(store, projectId, conversation, checked.modelId)
 
+  const tree = () => snapshotWorkspace(workspaceRoot, 'editable')
+  const found = tree()
+  let hasAnswered = false
   let isCompacted = false
   const turn = {
     ...{ request, checked, set, workspaceRoot, context, turnSeed, startedAt, signal, say },
@@ -70,12 +74,15 @@ export async function runGeneration(
   try {
     const input = await loopInputFor(deps, turn, medium)
     const result = await runWorkspaceLoop(input, loopDepsFor(deps, turn, medium))
+    hasAnswered = result.kind !== 'failed'
     return settleTurn(deps, turn, result, isCompacted, tell)
   } catch (error) {
     markRecoverable(store, projectId)
     return fail('workspace_loop', 'workspace_loop_failed', error)
   } finally {
-    quietly(() => rememberTree(store, projectId, checked.modelId))
+    // An author that failed before it wrote anything may not have heard what others changed, and is told again.
+    if (hasAnswered || !sameSnapshot(found, tree()))
+      quietly(() => rememberTree(store, projectId, checked.modelId))
     await context.accepted?.close()
   }
 }
