@@ -76,7 +76,7 @@ export const workDocument = z.looseObject({
         ref: z
           .string()
           .describe(
-            'An https address, or the id of a document, conversation or case here. A file of the code is none of these: name it in the completionSummary.',
+            'An https address, or the id of a document, conversation or case here. A design or a file of the code is none of these: name it in the completionSummary.',
           ),
       }),
     )
