@@ -27,13 +27,16 @@ export const namedApart = (repositories: readonly RepoRow[]) =>
     return isShared ? { ...row, fullName: row.localPath } : row
   })
 
+export const NONE_REGISTERED =
+  'No repository is registered. The founder adds the product’s folder in the design studio, under “Theme” with “Add codebase…”.'
+
 /** The named repository, or the only one; otherwise what to do instead. */
 export function resolveRepo(
   context: Pick<RepositoryContext, 'repositories'>,
   name?: string,
 ): RepoRow | { error: string } {
   const repositories = namedApart(context.repositories)
-  if (repositories.length === 0) return { error: 'No repository is registered.' }
+  if (repositories.length === 0) return { error: NONE_REGISTERED }
   if (!name) {
     const [only] = repositories
     return only && repositories.length === 1

@@ -7,6 +7,7 @@ import { placeInside, readTextInside } from './read-inside.ts'
 import {
   gitRootsOf,
   isRepoRow,
+  NONE_REGISTERED,
   namedApart,
   type RepoRow,
   type RepositoryContext,
@@ -52,6 +53,7 @@ export const listRepositories = tool({
         return { name: fullName, sourceRoots: roots.flatMap(({ label }) => label ?? []) }
       }),
     ),
+    ...(repositories.length === 0 && { note: NONE_REGISTERED }),
   }),
 })
 
