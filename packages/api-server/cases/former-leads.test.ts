@@ -94,6 +94,24 @@ it('tells the sales agent what was written with a lead who inquired before Sales
   expect((await read({ recordId: dee.recordId }))[0]).not.toHaveProperty('lettersBeforeSales')
 })
 
+it('tells the sales agent which answer lies ready in a case of the lead, until it is sent', async () => {
+  await use()
+  comes('inquiry', 'cy@club.example', 'Yes, please! Where do I pay?', { subject: 'Berths' })
+  await sync()
+  const document = { ...emptySalesLead(clock.now.toISOString()), title: 'Cy', email: 'cy@club.example' }
+  const { id: recordId } = await made.at.founder.saveSalesRecord({ ...own, document })
+  const { sessionId } = await made.at.founder.startMission({ ...own, objective: 'Sell' })
+  const read = async () => [
+    (await made.at.agent.reports(sessionId, calls('read_sales', { recordId })))[0],
+    ...((await made.at.agent.reports(sessionId, calls('read_sales', {})))[0] as { leads: unknown[] }).leads,
+  ]
+  const ready = await answer('At the pier.')
+  const told = { answersReadyUnderOperations: ['At the pier.'] }
+  expect(await read()).toMatchObject([told, told])
+  await ready.approve()
+  for (const one of await read()) expect(one).not.toHaveProperty('answersReadyUnderOperations')
+})
+
 it('calls for none of those who had said no before the mailbox was first read, and for who comes back', async () => {
   const bob = await lead('bob@club.example')
   bob.says('No, thanks.')

@@ -6,7 +6,7 @@ import { idOf, madeId } from '../store/record-id.ts'
 import { shortened } from '../text.ts'
 import { dueIn } from './due-leads.ts'
 import { lastBounceOf } from './keep-said.ts'
-import { lettersBeforeSales, readableRecord } from './letters-before.ts'
+import { answersInCases, lettersBeforeSales, readableRecord } from './letters-before.ts'
 import type { SalesLeadSummary } from './records.ts'
 import { leadsOf } from './sales.ts'
 import { findLead, findSalesRow, pipelineOf } from './sales-record.ts'
@@ -55,15 +55,20 @@ export const readSales = agentTool({
     })
     const due = all.filter(lead => fits(lead) && isDue(lead)).length
     const before = lettersBeforeSales(store, workspaceId)
+    const answersTo = answersInCases(store, workspaceId)
     const leads = part.map(summary => {
       const { lead } = findLead(store, workspaceId, summary.id)
       const last = summary.touches ? undefined : before(lead).at(-1)
+      const ready = answersTo(lead)
       return {
         ...summary,
         nextStep: lead.nextStep,
         notDelivered: lastBounceOf(lead)?.text,
         ...(last && {
           lastLetterBeforeSales: { ...last, content: shortened(last.content, 500, 'Read the lead whole.') },
+        }),
+        ...(ready.length && {
+          answersReadyUnderOperations: ready.map(one => shortened(one, 500, 'Read the lead whole.')),
         }),
       }
     })
