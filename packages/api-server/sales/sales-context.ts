@@ -26,18 +26,20 @@ export const salesContext: GivenSource = (store, conversation) => {
   if (!row) return null
   if (row.kind === 'pipeline') return allAudiences(store, workspace_id)
   const document = documentOf<SalesAudience | SalesLead>(row)
-  const known =
-    row.kind === 'audience' &&
-    leadsOf(store, workspace_id)
-      .filter(lead => lead.audienceId === row.id)
-      .map(
-        ({ id, title, company, contactName, email }) =>
-          `- ${JSON.stringify({ recordId: id, title, company, contactName, email })}`,
-      )
+  const leads = row.kind === 'audience' ? leadsOf(store, workspace_id) : []
+  const known = leads
+    .filter(lead => lead.audienceId === row.id)
+    .map(
+      ({ id, title, company, contactName, email }) =>
+        `- ${JSON.stringify({ recordId: id, title, company, contactName, email })}`,
+    )
   return {
     text: [
       `# Sales context: the ${row.kind} “${document.title}” (${row.id})\n${JSON.stringify(readableRecord(store, row))}`,
-      known && known.length > 0 && `Leads on record already:\n${known.join('\n')}`,
+      known.length > 0 && `Its leads on record already:\n${known.join('\n')}`,
+      // Who is found may have another address, and a name that is written otherwise.
+      known.length < leads.length &&
+        'Leads of other audiences, or of none, are on record too: before you save a new one, look with read_sales for a word of its name.',
     ]
       .filter(Boolean)
       .join('\n\n'),
