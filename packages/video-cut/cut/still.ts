@@ -2,6 +2,8 @@ import { waitFor } from './waits.ts'
 
 const PATIENCE_MS = 5_000
 const NO_PICTURE = 'This clip shows no picture.'
+/** An agent that took a slow clip for one without a picture would leave it out of the film. */
+const LATE = 'This device was too slow to show this clip. Try again.'
 
 /** Sets a source or a position, and waits for its event. */
 export const pictureReady = (
@@ -13,7 +15,7 @@ export const pictureReady = (
   waitFor<void>({
     signal,
     timeout: PATIENCE_MS,
-    late: NO_PICTURE,
+    late: LATE,
     begin({ done, failed, on }) {
       on(video, [event], done)
       on(video, ['error'], () => failed(new Error(NO_PICTURE)))
