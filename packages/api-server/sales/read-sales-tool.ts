@@ -6,8 +6,8 @@ import { idOf, madeId } from '../store/record-id.ts'
 import { shortened } from '../text.ts'
 import { dueIn } from './due-leads.ts'
 import { lastBounceOf } from './keep-said.ts'
-import { answersInCases, lettersBeforeSales, readableRecord } from './letters-before.ts'
 import type { SalesLeadSummary } from './records.ts'
+import { readableRecord, saidInCases } from './said-in-cases.ts'
 import { leadsOf } from './sales.ts'
 import { findLead, findSalesRow, pipelineOf } from './sales-record.ts'
 
@@ -54,12 +54,11 @@ export const readSales = agentTool({
       most: MOST,
     })
     const due = all.filter(lead => fits(lead) && isDue(lead)).length
-    const before = lettersBeforeSales(store, workspaceId)
-    const answersTo = answersInCases(store, workspaceId)
+    const { lettersBeforeSales, answersReady } = saidInCases(store, workspaceId)
     const leads = part.map(summary => {
       const { lead } = findLead(store, workspaceId, summary.id)
-      const last = summary.touches ? undefined : before(lead).at(-1)
-      const ready = answersTo(lead)
+      const last = summary.touches ? undefined : lettersBeforeSales(lead).at(-1)
+      const ready = answersReady(lead)
       return {
         ...summary,
         nextStep: lead.nextStep,

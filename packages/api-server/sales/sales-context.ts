@@ -3,7 +3,7 @@ import { automationOf, configOf } from '../automations/automation.ts'
 import type { ConversationRow } from '../conversations/conversation.ts'
 import type { Store } from '../store/store.ts'
 import type { Given, GivenSource } from '../turns/given/given-source.ts'
-import { readableRecord } from './letters-before.ts'
+import { readableRecord } from './said-in-cases.ts'
 import { leadsOf, rowsOf } from './sales.ts'
 import { documentOf, type SalesRow } from './sales-record.ts'
 
