@@ -17,7 +17,7 @@ export interface Answer extends AnswerPayload {
 }
 
 /** By thread, the oldest first; each with the latest try. */
-export function answersSince(store: Store, workspaceId: string, since = ''): Map<string, Answer[]> {
+export function answersSince(store: Store, workspaceId: string): Map<string, Answer[]> {
   const rows = store.all<{
     id: string
     payload: string
@@ -27,10 +27,9 @@ export function answersSince(store: Store, workspaceId: string, since = ''): Map
   }>(
     `SELECT a.id, a.payload, a.created_at AS at, e.id AS executionId, e.state
      FROM actions a JOIN executions e ON e.rowid = (SELECT max(rowid) FROM executions WHERE action_id = a.id)
-     WHERE a.workspace_id = ? AND a.type = ? AND a.created_at >= ? ORDER BY a.rowid`,
+     WHERE a.workspace_id = ? AND a.type = ? ORDER BY a.rowid`,
     workspaceId,
     answerAction.type,
-    since,
   )
   const answers = rows.map(
     ({ id, payload, ...row }): Answer => ({
@@ -120,8 +119,24 @@ export function withAnswers(words: Words, answers: readonly Answer[], now: Date)
         })),
       ],
     }
-  return words.kind === 'comments' ? { ...words, comments: late.reduce(withReply, words.comments) } : words
+  return words.kind === 'comments'
+    ? { ...words, comments: late.reduce(withReply, words.comments.map(withPrivate(answers))) }
+    : words
 }
+
+const withPrivate =
+  (answers: readonly Answer[]) =>
+  (one: NetworkComment): NetworkComment => {
+    const sent = answers.find(
+      ({ goesTo, state }) =>
+        goesTo.kind === 'private' && goesTo.commentId === one.id && state === 'succeeded',
+    )
+    return {
+      ...one,
+      ...(sent && { answeredPrivately: sent.text }),
+      replies: one.replies.map(withPrivate(answers)),
+    }
+  }
 
 function withReply(comments: NetworkComment[], { actionId, text, at, goesTo }: Answer): NetworkComment[] {
   const commentId = goesTo.kind === 'comments' ? goesTo.commentId : null

@@ -230,6 +230,17 @@ it('answers a comment privately once, and repeats nothing that may have arrived'
   expect(zernio.inbox.privateReplies).toHaveLength(1)
 })
 
+it('lets nobody wait who was answered privately, and tells agents what was said', async () => {
+  const { threadId } = await open('comments')
+  await at.founder.sendInboxPrivateReply({ ...own, input: { threadId, commentId: 'c1', text: 'Call us.' } })
+  clock = HOUR
+  expect(await itemOf('comments')).toMatchObject({ waiting: false, preview: 'You: Call us.' })
+  const { sessionId } = await at.founder.startMission({ ...own, objective: 'Answer' })
+  expect(await at.agent.reports(sessionId, calls('read_social_inbox', { threadId }))).toMatchObject([
+    { said: [{ id: 'c1', answeredPrivately: 'Call us.' }] },
+  ])
+})
+
 it('says what a network won’t take before anyone writes', async () => {
   expect((await (await open('mention')).read()).limit).toContain('LinkedIn takes no answer to a mention')
   const { read, reply } = await open('conversation')

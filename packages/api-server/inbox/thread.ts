@@ -162,7 +162,12 @@ export function lastWord(listed: Listed, words: Words): LastWord {
   // A comment that was hidden asks nothing any more.
   const newest = lastHeard(everyComment(words.comments).filter(one => heardAt(one) && !one.hidden))
   return newest
-    ? { at: heardAt(newest)!, who: nameOf(newest), text: newest.text, isOurs: newest.own }
+    ? {
+        at: heardAt(newest)!,
+        who: nameOf(newest),
+        text: newest.answeredPrivately ?? newest.text,
+        isOurs: newest.own || newest.answeredPrivately !== undefined,
+      }
     : { at, who, text, isOurs: true }
 }
 

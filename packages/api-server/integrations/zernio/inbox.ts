@@ -209,6 +209,8 @@ export interface NetworkComment {
   hiddenAt?: string | undefined
   /** When it was first heard here, where its network told it late. */
   heardAt?: string | undefined
+  /** What the founder wrote to them alone, which no network shows under the post. */
+  answeredPrivately?: string | undefined
   text: string
   canReply: boolean
   canHide: boolean
