@@ -61,6 +61,10 @@ export const hasAnsweredPrivately = (answers: readonly Answer[], commentId: stri
 export const isPublished = ({ state, goesTo }: Pick<Answer, 'state' | 'goesTo'>) =>
   state === 'succeeded' && goesTo.kind !== 'private'
 
+/** It went to who wrote a comment, and stands nowhere under the post. */
+export const isPrivate = ({ state, goesTo }: Pick<Answer, 'state' | 'goesTo'>) =>
+  state === 'succeeded' && goesTo.kind === 'private'
+
 const KEY_MS = 23 * 60 * 60 * 1000
 /** For a day, the same reply asked for again is still known as the same. */
 export const canRepeat = ({ state, at }: Answer, now: Date) =>
@@ -128,8 +132,7 @@ const withPrivate =
   (answers: readonly Answer[]) =>
   (one: NetworkComment): NetworkComment => {
     const sent = answers.find(
-      ({ goesTo, state }) =>
-        goesTo.kind === 'private' && goesTo.commentId === one.id && state === 'succeeded',
+      answer => isPrivate(answer) && 'commentId' in answer.goesTo && answer.goesTo.commentId === one.id,
     )
     return {
       ...one,

@@ -241,6 +241,15 @@ it('lets nobody wait who was answered privately, and tells agents what was said'
   ])
 })
 
+it('spares the support agent a look at what was answered privately', async () => {
+  const { threadId, read } = await open('comments')
+  await at.founder.makeInboxCase({ ...own, input: { threadId } })
+  const caseId = (await read()).thread.caseId!
+  await at.founder.sendInboxPrivateReply({ ...own, input: { threadId, commentId: 'c1', text: 'Call us.' } })
+  expect(await at.founder.getCase({ caseId })).toMatchObject({ investigation: null })
+  expect(JSON.stringify(await at.founder.getCase({ caseId }))).toContain('Call us.')
+})
+
 it('says what a network won’t take before anyone writes', async () => {
   expect((await (await open('mention')).read()).limit).toContain('LinkedIn takes no answer to a mention')
   const { read, reply } = await open('conversation')

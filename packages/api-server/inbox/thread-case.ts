@@ -4,7 +4,7 @@ import { INBOX } from '../cases/known-sources.ts'
 import { keepConversation } from '../cases/receive-case.ts'
 import { letGoOfWords } from '../cases/wake-support.ts'
 import type { Store, Touch } from '../store/store.ts'
-import { answersSince, isPublished, likeSent, openReply, stands, withAnswers } from './answers.ts'
+import { answersSince, isPrivate, isPublished, likeSent, openReply, stands, withAnswers } from './answers.ts'
 import {
   draftOf,
   everyComment,
@@ -28,11 +28,17 @@ interface Said {
 export function saidIn(store: Store, row: ThreadRow): Said[] {
   const answers = answersSince(store, row.workspace_id).get(row.id) ?? []
   const sent = answers.filter(isPublished)
-  return toldIn(row, withAnswers(wordsOf(row), answers, store.now())).map(one => {
+  const told = toldIn(row, withAnswers(wordsOf(row), answers, store.now())).map(one => {
     const at = one.author === 'support' ? sent.findLastIndex(own => likeSent(own)(one.content, one.at)) : -1
     return at < 0 ? one : { ...one, id: sent.splice(at, 1)[0]!.actionId }
   })
+  const alone = answers
+    .filter(isPrivate)
+    .map(({ actionId: id, text: content, at }): Said => ({ id, author: 'support', content, at }))
+  return alone.length ? [...told, ...alone].sort(byTime) : told
 }
+
+const byTime = (one: Said, other: Said) => Date.parse(one.at) - Date.parse(other.at)
 
 function toldIn(row: ThreadRow, words: Words): Said[] {
   const { text, at } = listedOf(row)
@@ -50,7 +56,7 @@ function toldIn(row: ThreadRow, words: Words): Said[] {
     .map(one =>
       said(one.id, one.own, one.own ? one.text : `${nameOf(one)}: ${one.text}`, one.createdAt ?? at),
     )
-    .sort((one, other) => Date.parse(one.at) - Date.parse(other.at))
+    .sort(byTime)
 }
 
 /** Whoever writes again is heard in the case, open or closed; what was answered in the thread needs no look any more. */
