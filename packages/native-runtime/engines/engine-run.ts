@@ -14,6 +14,8 @@ export interface PreparedTurn extends AgentTurn {
   temporary: string
   /** Where its folder's history lies, when elsewhere. */
   history: string | null
+  /** Where the founder has set how git works for them, links and all. */
+  foundersGitFiles: string[]
   /** What it may not even read. */
   closed: string[]
   /** Any command could start a program that a repository names, or read what is closed. */

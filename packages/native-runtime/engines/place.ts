@@ -35,6 +35,7 @@ export async function preparePlace({ engine, folder, tools, readable = [], priva
   const shown = [place, ...linked]
   const showsClosed = closed.some(data => shown.some(way => isBelow(way, data) || isBelow(data, way)))
   const workTrees = await Promise.all(git.workTrees.map(realPlace))
+  const foundersFiles = await Promise.all(git.founders.map(realPlace))
   const elsewhere = workTrees.filter(tree => !isBelow(place, tree)).map(tree => `core.worktree = ${tree}`)
   const gitSettings = [...git.stubborn, ...elsewhere]
   return {
@@ -50,6 +51,8 @@ export async function preparePlace({ engine, folder, tools, readable = [], priva
     closed,
     asksForCommands: gitSettings.length > 0 || showsClosed,
     gitSettings,
+    // Many keep them elsewhere, behind a link.
+    foundersGitFiles: [...new Set([...git.founders, ...foundersFiles])],
     untouchable: [
       ...repositories.flatMap(({ closed }) => closed),
       ...git.included.filter(file => isBelow(place, file)),

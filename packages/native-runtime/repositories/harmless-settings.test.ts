@@ -87,3 +87,10 @@ it('lets package managers fetch with git, which they do by a copy without files'
   })
   expect(done).toMatchObject({ status: 0 })
 })
+
+it('names each file in which the founder has set how git works for them', async () => {
+  const [own, work] = ['.gitconfig', '.gitconfig-work'].map(name => path.join(home, name))
+  await appendFile(own!, `[includeIf "gitdir:${repository}/"]\npath = .gitconfig-work\n`)
+  await writeFile(work!, '[user]\nemail = ada@work.example\n')
+  expect((await harmlessSettings([['-C', repository]])).founders).toEqual([own, work])
+})

@@ -47,8 +47,10 @@ interface Setting {
   name: string
   value: string
   isOwn: boolean
-  /** The folder of the file that says it. */
-  from: string
+  /** Whether the founder has set it for all repositories. */
+  isFounders: boolean
+  /** Which says it. */
+  file: string
 }
 
 /** All that holds in a repository, weakest first; without one what the founder has set. */
@@ -58,14 +60,15 @@ async function settingsOf(repository: string[]): Promise<Setting[]> {
   const parts = stdout.split('\0')
   return parts.flatMap((scope, index) => {
     if (index % 3 || !scope) return []
-    const file = parts[index + 1]!.replace(/^file:/, '')
+    const file = path.resolve(repository[1]!, parts[index + 1]!.replace(/^file:/, ''))
     const [name = '', ...value] = parts[index + 2]!.split('\n')
     const isOwn = scope === 'local' || scope === 'worktree'
-    return { name, value: value.join('\n'), isOwn, from: path.resolve(repository[1]!, path.dirname(file)) }
+    return { name, value: value.join('\n'), isOwn, isFounders: scope === 'global', file }
   })
 }
 
-const placeOf = ({ value, from }: Setting) => path.resolve(from, value.replace(/^~(?=\/)/, os.homedir()))
+const placeOf = ({ value, file }: Setting) =>
+  path.resolve(path.dirname(file), value.replace(/^~(?=\/)/, os.homedir()))
 
 export interface HarmlessSettings {
   /** For every git that works in these repositories. */
@@ -74,6 +77,8 @@ export interface HarmlessSettings {
   stubborn: string[]
   /** Files that are read as settings, wherever they lie. */
   included: string[]
+  /** Files in which the founder has set what holds for all repositories. */
+  founders: string[]
   /** Folders that git shows, instead of those in which the repositories lie. */
   workTrees: string[]
 }
@@ -117,6 +122,7 @@ export async function harmlessSettings(
     environment: { GIT_CONFIG_COUNT: `${values.length}`, ...Object.fromEntries(numbered) },
     stubborn: [...stubborn],
     included: places(/^include(if\..*)?\.path$/),
+    founders: [...new Set(settings.flatMap(({ isFounders, file }) => (isFounders ? [file] : [])))],
     workTrees: places(/^core\.worktree$/),
   }
 }

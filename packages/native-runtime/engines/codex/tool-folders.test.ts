@@ -27,3 +27,13 @@ it('shows on a Mac where the programs lie that those of the system start', async
   expect(await shown('/usr/bin', 'darwin')).toContain('/Library/Developer/CommandLineTools')
   expect(await shown('/usr/bin:/bin')).toEqual(['/usr', '/bin'])
 })
+
+it('shows on a Mac the founder’s settings of git, without which no git command starts there', async () => {
+  const turn = {
+    environment: { PATH: '/usr/bin' },
+    processes: { programs: async () => [] } as never,
+    foundersGitFiles: [`${HOME}/.gitconfig`],
+  }
+  expect(await toolFolders(turn, 'darwin')).toContain(`${HOME}/.gitconfig`)
+  expect(await toolFolders(turn, 'linux')).not.toContain(`${HOME}/.gitconfig`)
+})

@@ -11,13 +11,18 @@ const APPLE_TOOLS = ['/Library/Developer/CommandLineTools', '/private/var/select
 
 /** Where Codex itself and the programs on the search path are installed; never what lies in a home folder at large. */
 export async function toolFolders(
-  { environment, processes }: Pick<PreparedTurn, 'environment' | 'processes'>,
+  {
+    environment,
+    processes,
+    foundersGitFiles = [],
+  }: Pick<PreparedTurn, 'environment' | 'processes'> & Partial<Pick<PreparedTurn, 'foundersGitFiles'>>,
   platform = process.platform,
 ) {
   // Through whatever links and starters: the sandbox calls Codex itself.
   const own = (await processes.programs()).filter(program => path.basename(program).startsWith('codex'))
   const bins = (environment.PATH ?? '').split(path.delimiter)
-  const shared = platform === 'darwin' ? APPLE_TOOLS : []
+  // There git gives up over settings that the sandbox hides. Elsewhere it takes them for missing.
+  const shared = platform === 'darwin' ? [...APPLE_TOOLS, ...foundersGitFiles] : []
   return [...new Set([...own.map(path.dirname), ...bins.flatMap(installation), ...shared])]
 }
 
