@@ -51,13 +51,14 @@ export async function runGeneration(
     return { ok: false, error, message }
   }
   let context: TurnContext
+  let turnSeed: ReturnType<typeof turnSeedOf>
   try {
     context = await compileTurnContext(workspace, deps.themeFor, set, request, checked)
+    // After the context, which brings references up to date: an author that goes on is told of those as well.
+    turnSeed = turnSeedOf(store, projectId, conversation, checked.modelId)
   } catch (error) {
     return fail('context', 'context_unavailable', error)
   }
-  // After the context, which brings references up to date: an author that goes on is told of those as well.
-  const turnSeed = turnSeedOf(store, projectId, conversation, checked.modelId)
 
   const tree = () => snapshotWorkspace(workspaceRoot, 'editable')
   const found = tree()
