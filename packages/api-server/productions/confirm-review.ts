@@ -88,7 +88,7 @@ export function accept(
       title: briefOf(run).title,
     })
   const chosen = run.selected_render_id
-  const isCurrent = rendersOf(store, runId).some(
+  const isCurrent = cuts.some(
     ({ id, projectVersionId }) =>
       id === chosen && candidatesOf(store, runId).some(({ versionId }) => versionId === projectVersionId),
   )
