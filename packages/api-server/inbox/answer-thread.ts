@@ -16,7 +16,7 @@ import { inWorkspace } from '../trpc.ts'
 import {
   type Answer,
   type AnswerPayload,
-  answersSince,
+  answersByThread,
   canRepeat,
   hasAnsweredPrivately,
   openReply,
@@ -46,7 +46,7 @@ export const saveInboxDraft = inWorkspace
         const { input } = request
         const row = findThread(store, workspace.id, input.threadId)
         requireCurrent(row.draft_revision, input.expectedRevision)
-        if (openReply(answersSince(store, workspace.id).get(row.id) ?? []))
+        if (openReply(answersByThread(store, workspace.id).get(row.id) ?? []))
           throw new Refusal('CONFLICT', 'A reply is on its way. Wait until it is confirmed.')
         putDraft(store, touch, row, { text: input.text, target: input.target, by: 'founder' })
         return { draftRevision: row.draft_revision + 1 }
@@ -94,7 +94,7 @@ export const sendInboxReply = inWorkspace
     const executionId = store.write(touch =>
       once(store, workspace.id, 'sendInboxReply', request, () => {
         const row = findThread(store, workspace.id, input.threadId)
-        const open = openReply(answersSince(store, workspace.id).get(row.id) ?? [])
+        const open = openReply(answersByThread(store, workspace.id).get(row.id) ?? [])
         if (open) return repeat(ctx, touch, open)
         requireCurrent(row.draft_revision, input.expectedRevision)
         const said = wordsOf(row)
@@ -147,7 +147,7 @@ export const discardInboxReply = inWorkspace
     ctx.store.write(touch => {
       const { store, workspace } = ctx
       const row = findThread(store, workspace.id, input.threadId)
-      const open = openReply(answersSince(store, workspace.id).get(row.id) ?? [])
+      const open = openReply(answersByThread(store, workspace.id).get(row.id) ?? [])
       if (open?.state !== 'unconfirmed') throw new Refusal('CONFLICT', 'No reply waits to be confirmed.')
       settle(ctx, touch, open.executionId, { state: 'failed', summary: 'Discarded.' }, 'founder')
       putDraft(store, touch, findThread(store, workspace.id, row.id), null)
@@ -163,7 +163,7 @@ export const sendInboxPrivateReply = inWorkspace
       once(store, workspace.id, 'sendInboxPrivateReply', request, () => {
         const row = findThread(store, workspace.id, input.threadId)
         const comment = commentIn(row, commentId)
-        const answers = answersSince(store, workspace.id).get(row.id) ?? []
+        const answers = answersByThread(store, workspace.id).get(row.id) ?? []
         if (
           hasAnsweredPrivately(answers, commentId) ||
           !canAnswerPrivately(listedOf(row).platform, comment, store.now())

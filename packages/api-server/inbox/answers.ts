@@ -16,8 +16,8 @@ export interface Answer extends AnswerPayload {
   at: string
 }
 
-/** By thread, the oldest first; each with the latest try. */
-export function answersSince(store: Store, workspaceId: string): Map<string, Answer[]> {
+/** The oldest first; each with the latest try. */
+export function answersByThread(store: Store, workspaceId: string): Map<string, Answer[]> {
   const rows = store.all<{
     id: string
     payload: string

@@ -8,7 +8,7 @@ import { idOf, madeId } from '../store/record-id.ts'
 import { inWorkspace } from '../trpc.ts'
 import {
   type Answer,
-  answersSince,
+  answersByThread,
   canRepeat,
   hasAnsweredPrivately,
   openReply,
@@ -76,7 +76,7 @@ async function readAgain(services: Services, row: ThreadRow): Promise<null> {
   const place: ThreadPlace = { kind: row.kind, accountId: row.account_id, externalId: row.external_id }
   if (!chosenAccount(publishing, row.account_id)) throw notFound('account')
   const words = await readWords(publishing, place)
-  const answers = answersSince(store, row.workspace_id).get(row.id) ?? []
+  const answers = answersByThread(store, row.workspace_id).get(row.id) ?? []
   const open = answers.filter(
     one => one.state === 'unconfirmed' && one.goesTo.kind !== 'private' && stands(one, answers, words),
   )
@@ -91,7 +91,7 @@ async function readAgain(services: Services, row: ThreadRow): Promise<null> {
 function viewOf({ store }: Services, row: ThreadRow): Omit<InboxThreadView, 'connected' | 'fault'> {
   const now = store.now()
   const listed = listedOf(row)
-  const answers = answersSince(store, row.workspace_id).get(row.id) ?? []
+  const answers = answersByThread(store, row.workspace_id).get(row.id) ?? []
   const words = withAnswers(wordsOf(row), answers, now)
   const open = openReply(answers)
   const draft = draftOf(row)

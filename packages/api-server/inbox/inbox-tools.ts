@@ -6,7 +6,7 @@ import { notify } from '../notifications/notify.ts'
 import { Refusal } from '../refusal.ts'
 import { idOf, madeId } from '../store/record-id.ts'
 import { latest, shortened } from '../text.ts'
-import { answersSince, openReply, withAnswers } from './answers.ts'
+import { answersByThread, openReply, withAnswers } from './answers.ts'
 import { refreshThread } from './get-thread.ts'
 import { limitOf, tooLate } from './network-limits.ts'
 import { lookAtInbox } from './read-networks.ts'
@@ -32,7 +32,7 @@ async function readThread({ services, conversation }: ToolUse, threadId: string)
   const find = () => findThread(store, conversation.workspace_id, threadId)
   const fault = await refreshThread(services, find())
   const row = find()
-  const answers = answersSince(store, row.workspace_id).get(row.id) ?? []
+  const answers = answersByThread(store, row.workspace_id).get(row.id) ?? []
   const words = withAnswers(wordsOf(row), answers, store.now())
   const limit = limitOf(listedOf(row).platform, words, store.now())
   return { row, words, fault, cannotAnswer: limit && (fault ?? limit) }
@@ -75,7 +75,7 @@ export const readInboxTool = agentTool({
     const { store } = services
     // Nobody else may have looked since yesterday. Whoever goes on reads on in the same list.
     const faults = after ? [] : await lookAtInbox(services, conversation.workspace_id)
-    const answers = answersSince(store, conversation.workspace_id)
+    const answers = answersByThread(store, conversation.workspace_id)
     const all = threadsOf(store, conversation.workspace_id)
       .map(row => {
         const listed = listedOf(row)
@@ -130,7 +130,7 @@ export const draftReplyTool = agentTool({
   run({ services: { store }, touch, conversation }, { threadId, text, commentId, suggested, why }) {
     const row = findThread(store, conversation.workspace_id, threadId)
     const words = wordsOf(row)
-    if (openReply(answersSince(store, row.workspace_id).get(row.id) ?? []))
+    if (openReply(answersByThread(store, row.workspace_id).get(row.id) ?? []))
       throw new Refusal('CONFLICT', 'A reply of the founder is on its way in this thread.')
     if (draftOf(row)?.by === 'founder')
       throw new Refusal('CONFLICT', 'The founder is writing this reply already.')

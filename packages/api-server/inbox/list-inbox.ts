@@ -1,6 +1,6 @@
 import { publishingOf } from '../social/publishing.ts'
 import { inWorkspace } from '../trpc.ts'
-import { type Answer, answersSince, withAnswers } from './answers.ts'
+import { type Answer, answersByThread, withAnswers } from './answers.ts'
 import { lookAtInbox } from './read-networks.ts'
 import type { InboxItem, InboxList } from './records.ts'
 import { isWaiting, lastWord, listedOf, type ThreadRow, threadsOf, wordsOf } from './thread.ts'
@@ -13,7 +13,7 @@ export const listInbox = inWorkspace.query(async ({ ctx }): Promise<InboxList> =
   const connected = publishingOf(store, workspace.id) !== null
   const errors = await lookAtInbox(ctx, workspace.id)
   const now = store.now()
-  const answers = answersSince(store, workspace.id)
+  const answers = answersByThread(store, workspace.id)
   // The founder may have chosen other accounts meanwhile.
   const publishing = publishingOf(store, workspace.id)
   const items = threadsOf(store, workspace.id)

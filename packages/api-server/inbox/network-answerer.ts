@@ -6,7 +6,7 @@ import { replyPrivately, replyUnderPost, sendMessage } from '../integrations/zer
 import type { Sent, ZernioAccess } from '../integrations/zernio/ask-zernio.ts'
 import { Refusal } from '../refusal.ts'
 import { requirePublishing } from '../social/publishing.ts'
-import { type AnswerPayload, answersSince, STANDS_THERE, stands } from './answers.ts'
+import { type AnswerPayload, answersByThread, STANDS_THERE, stands } from './answers.ts'
 import { readWords, sentenceOf } from './read-networks.ts'
 import { draftOf, findThread, putDraft, type Words } from './thread.ts'
 import { feedCase } from './thread-case.ts'
@@ -74,7 +74,7 @@ async function isThere({ services, action }: Dispatched, { threadId }: AnswerPay
   // What is answered was said there: an empty thread is one that could not be read.
   if (isEmpty(words))
     throw new Refusal('BAD_REQUEST', 'It shows nothing of this thread now, so nothing was sent again.')
-  const answers = answersSince(store, row.workspace_id).get(threadId)!
+  const answers = answersByThread(store, row.workspace_id).get(threadId)!
   return stands(answers.find(({ actionId }) => actionId === action.id)!, answers, words)
 }
 

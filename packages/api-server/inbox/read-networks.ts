@@ -13,7 +13,7 @@ import type { Means } from '../means.ts'
 import { Refusal } from '../refusal.ts'
 import { type OpenPublishing, publishingOf, requirePublishing } from '../social/publishing.ts'
 import type { Store, Touch } from '../store/store.ts'
-import { answersSince } from './answers.ts'
+import { answersByThread } from './answers.ts'
 import { withHeard } from './heard-late.ts'
 import { stillHidden } from './hide-comment.ts'
 import type { InboxKind } from './records.ts'
@@ -92,7 +92,7 @@ export function keepThread(store: Store, touch: Touch, workspaceId: string, foun
 function withKnown(store: Store, row: ThreadRow, words: Exclude<Words, { kind: 'mention' }>) {
   const before = wordsOf(row)
   const now = store.now()
-  const answers = answersSince(store, row.workspace_id).get(row.id) ?? []
+  const answers = answersByThread(store, row.workspace_id).get(row.id) ?? []
   const heard = withHeard(words, before, { answers, now })
   return heard.kind === 'comments' && before.kind === 'comments'
     ? { ...heard, comments: stillHidden(heard.comments, before.comments, now) }

@@ -14,7 +14,7 @@ import { idOf, madeId } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { cut } from '../text.ts'
 import { inWorkspace } from '../trpc.ts'
-import { answersSince } from './answers.ts'
+import { answersByThread } from './answers.ts'
 import {
   changeThread,
   everyComment,
@@ -104,7 +104,7 @@ function writerOf(
   }
   if (words.kind === 'mention') return { name: listed.who, handle: '', text: listed.text }
   const theirs = everyComment(words.comments).filter(({ own }) => !own)
-  const answers = (answersSince(store, row.workspace_id).get(row.id) ?? []).filter(
+  const answers = (answersByThread(store, row.workspace_id).get(row.id) ?? []).filter(
     ({ state }) => state !== 'failed',
   )
   const lastTalk = ({ id, createdAt }: NetworkComment) => {

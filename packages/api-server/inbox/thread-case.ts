@@ -4,7 +4,15 @@ import { INBOX } from '../cases/known-sources.ts'
 import { keepConversation } from '../cases/receive-case.ts'
 import { letGoOfWords } from '../cases/wake-support.ts'
 import type { Store, Touch } from '../store/store.ts'
-import { answersSince, isPrivate, isPublished, likeSent, openReply, stands, withAnswers } from './answers.ts'
+import {
+  answersByThread,
+  isPrivate,
+  isPublished,
+  likeSent,
+  openReply,
+  stands,
+  withAnswers,
+} from './answers.ts'
 import {
   draftOf,
   everyComment,
@@ -26,7 +34,7 @@ interface Said {
 
 /** The oldest first. An answer stays the same one when its network shows it, under an id of its own. */
 export function saidIn(store: Store, row: ThreadRow): Said[] {
-  const answers = answersSince(store, row.workspace_id).get(row.id) ?? []
+  const answers = answersByThread(store, row.workspace_id).get(row.id) ?? []
   const sent = answers.filter(isPublished)
   const told = toldIn(row, withAnswers(wordsOf(row), answers, store.now())).map(one => {
     const at = one.author === 'support' ? sent.findLastIndex(own => likeSent(own)(one.content, one.at)) : -1
@@ -102,7 +110,7 @@ export function offerInThread(
   by: 'agent' | 'founder',
 ) {
   const row = threadOf(store, id)
-  const answers = (row && answersSince(store, row.workspace_id).get(row.id)) ?? []
+  const answers = (row && answersByThread(store, row.workspace_id).get(row.id)) ?? []
   if (!row || openReply(answers)) return
   const before = draftOf(row)
   if (before?.by === 'founder' && by === 'agent') return

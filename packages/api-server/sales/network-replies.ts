@@ -1,6 +1,6 @@
 // Leads answer on their networks too: in the conversations that were attached to them, or in which they were written to.
 import type { Services } from '../context.ts'
-import { type Answer, answersSince } from '../inbox/answers.ts'
+import { type Answer, answersByThread } from '../inbox/answers.ts'
 import { refreshThread } from '../inbox/get-thread.ts'
 import { readInbox, sentenceOf } from '../inbox/read-networks.ts'
 import { isBehind, listedOf, type ThreadRow, wordsOf } from '../inbox/thread.ts'
@@ -27,7 +27,7 @@ export async function readTalks(
   for (const message of sent) await findTalk(services, workspaceId, message, all).catch(sentenceOf)
   for (const row of talksWith(store, leadIds))
     if (isBehind(listedOf(row), wordsOf(row))) await refreshThread(services, row)
-  const answers = answersSince(store, workspaceId)
+  const answers = answersByThread(store, workspaceId)
   const read = talksWith(store, leadIds)
   return leadIds.map(id =>
     read
