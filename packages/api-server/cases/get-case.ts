@@ -27,7 +27,9 @@ export const getCase = signedIn
     )
     const messages = messagesOfCase(store, row.id)
     const answeredAt = Math.max(
-      ...messages.map(({ author, written_at: at }) => (author === 'support' ? Date.parse(at) : 0)),
+      ...messages.map(({ author, writer, written_at: at }) =>
+        author === 'support' && !writer ? Date.parse(at) : 0,
+      ),
     )
     // What was written here for a thread was sent from there.
     const events = eventsOfCase(store, row.id).filter(

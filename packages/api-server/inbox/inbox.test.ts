@@ -250,6 +250,23 @@ it('spares the support agent a look at what was answered privately', async () =>
   expect(JSON.stringify(await at.founder.getCase({ caseId }))).toContain('Call us.')
 })
 
+it('lets a complaint wait where only somebody else under the post was answered privately', async () => {
+  const { comments } = zernio.inbox.commentedPosts[0]!
+  const bo = { name: 'Bo', username: 'bo' }
+  comments.push({ ...comments[0]!, id: 'c2', message: 'What does it cost?', from: bo })
+  const { threadId, read } = await open('comments')
+  await at.founder.makeInboxCase({ ...own, input: { threadId, commentId: 'c1' } })
+  const caseId = (await read()).thread.caseId!
+  const answer = (commentId: string) =>
+    at.founder.sendInboxPrivateReply({ ...own, input: { threadId, commentId, text: 'Ten a night.' } })
+  const waiting = async () => (await at.founder.listCases({ ...own, filter: 'needs_me' })).total
+  await answer('c2')
+  expect(await at.founder.getCase({ caseId })).toMatchObject({ investigation: { status: 'queued' } })
+  expect(await waiting()).toBe(1)
+  await answer('c1')
+  expect(await waiting()).toBe(0)
+})
+
 it('says what a network won’t take before anyone writes', async () => {
   expect((await (await open('mention')).read()).limit).toContain('LinkedIn takes no answer to a mention')
   const { read, reply } = await open('conversation')

@@ -149,7 +149,7 @@ export const makeInboxCase = inWorkspace
         title: cut(text, 200) || `${name} on ${socialPlatformName(platform)}`,
         customerRef: name,
         topic: socialPlatformName(platform),
-        messages: eachOnce(saidIn(store, row)),
+        messages: eachOnce(saidIn(store, row, name)),
       }
       const thread = { source: INBOX, external_id: row.id, source_revision: null, source_status: null }
       const origin = { ...thread, state: 'open' as const, outcome: null }

@@ -1,5 +1,5 @@
 // A case that was made of a thread. It is answered where it was written, and the thread goes on feeding it.
-import { type CaseRow, findCase, isSaidIn } from '../cases/case.ts'
+import { type CaseRow, findCase, isSaidIn, lastWordIn } from '../cases/case.ts'
 import { INBOX } from '../cases/known-sources.ts'
 import { keepConversation } from '../cases/receive-case.ts'
 import { letGoOfWords } from '../cases/wake-support.ts'
@@ -28,21 +28,32 @@ import {
 interface Said {
   id: string
   author: 'support' | 'customer'
+  writer?: string
   content: string
   at: string
 }
 
-/** The oldest first. An answer stays the same one when its network shows it, under an id of its own. */
-export function saidIn(store: Store, row: ThreadRow): Said[] {
+/**
+ * For the case of this customer, the oldest first. An answer stays the same one when its network shows it, under an id of
+ * its own.
+ */
+export function saidIn(store: Store, row: ThreadRow, customer: string): Said[] {
   const answers = answersByThread(store, row.workspace_id).get(row.id) ?? []
   const sent = answers.filter(isPublished)
   const told = toldIn(row, withAnswers(wordsOf(row), answers, store.now())).map(one => {
     const at = one.author === 'support' ? sent.findLastIndex(own => likeSent(own)(one.content, one.at)) : -1
     return at < 0 ? one : { ...one, id: sent.splice(at, 1)[0]!.actionId }
   })
-  const alone = answers
-    .filter(isPrivate)
-    .map(({ actionId: id, text: content, at }): Said => ({ id, author: 'support', content, at }))
+  const alone = answers.filter(isPrivate).map(
+    ({ actionId: id, to, text: content, at }): Said => ({
+      id,
+      author: 'support',
+      // Who complained still waits.
+      ...(!customer.includes(to) && { writer: `Support to ${to}` }),
+      content,
+      at,
+    }),
+  )
   return alone.length ? [...told, ...alone].sort(byTime) : told
 }
 
@@ -71,8 +82,8 @@ function toldIn(row: ThreadRow, words: Words): Said[] {
 export function feedCase(store: Store, touch: Touch, row: ThreadRow) {
   if (!row.case_id) return
   const known = findCase(store, row.workspace_id, row.case_id)
-  const said = saidIn(store, row)
-  const last = said.at(-1)
+  const said = saidIn(store, row, known.customer_ref)
+  const last = lastWordIn(said)
   const isAnswered = last?.author === 'support' && !isSaidIn(store, known.id, last)
   keepConversation(
     store,
