@@ -32,8 +32,10 @@ it('shows on a Mac the founder’s settings of git, without which no git command
   const turn = {
     environment: { PATH: '/usr/bin' },
     processes: { programs: async () => [] } as never,
-    foundersGitFiles: [`${HOME}/.gitconfig`],
+    foundersGitFiles: [`${HOME}/.gitconfig-work`],
   }
-  expect(await toolFolders(turn, 'darwin')).toContain(`${HOME}/.gitconfig`)
-  expect(await toolFolders(turn, 'linux')).not.toContain(`${HOME}/.gitconfig`)
+  // Git looks for the first two by itself, and says nothing of one that is empty.
+  const files = ['.gitconfig', '.config/git/config', '.gitconfig-work'].map(name => `${HOME}/${name}`)
+  expect(await toolFolders(turn, 'darwin')).toEqual(expect.arrayContaining(files))
+  expect(await toolFolders(turn, 'linux')).toEqual(['/usr'])
 })

@@ -9,6 +9,15 @@ import type { PreparedTurn } from '../engine-run.ts'
  */
 const APPLE_TOOLS = ['/Library/Developer/CommandLineTools', '/private/var/select']
 
+/**
+ * There git gives up over settings that the sandbox hides, and looks in both places: also for a file without any, which it
+ * names nowhere. Elsewhere it takes them for missing.
+ */
+const gitSettings = ({ XDG_CONFIG_HOME }: PreparedTurn['environment']) => [
+  path.join(os.homedir(), '.gitconfig'),
+  path.join(XDG_CONFIG_HOME || path.join(os.homedir(), '.config'), 'git/config'),
+]
+
 /** Where Codex itself and the programs on the search path are installed; never what lies in a home folder at large. */
 export async function toolFolders(
   {
@@ -21,8 +30,8 @@ export async function toolFolders(
   // Through whatever links and starters: the sandbox calls Codex itself.
   const own = (await processes.programs()).filter(program => path.basename(program).startsWith('codex'))
   const bins = (environment.PATH ?? '').split(path.delimiter)
-  // There git gives up over settings that the sandbox hides. Elsewhere it takes them for missing.
-  const shared = platform === 'darwin' ? [...APPLE_TOOLS, ...foundersGitFiles] : []
+  const shared =
+    platform === 'darwin' ? [...APPLE_TOOLS, ...gitSettings(environment), ...foundersGitFiles] : []
   return [...new Set([...own.map(path.dirname), ...bins.flatMap(installation), ...shared])]
 }
 
