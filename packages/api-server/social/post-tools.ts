@@ -8,6 +8,7 @@ import { outward } from '../host-tools/outward-words.ts'
 import { Refusal } from '../refusal.ts'
 import { idOf, madeId } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
+import { whyNoNumbers } from './analytics-plan.ts'
 import { postRecord, postsOf } from './post.ts'
 import { checkWithNetworks, type PostDraft, proposePost, timeInput, UnfitPost } from './propose-post.ts'
 import type { PostMetric } from './records.ts'
@@ -18,6 +19,9 @@ const NEWEST = 50
 
 const SIGNED_OUT =
   'Its network signed it out. Only the founder can sign in there again, under Settings → Integrations.'
+
+const NO_NUMBERS =
+  'None come in before the founder adds analytics to the company’s Zernio plan, on Zernio’s billing page.'
 
 export const readPostsTool = agentTool({
   name: 'read_social_posts',
@@ -43,6 +47,7 @@ export const readPostsTool = agentTool({
           // Left out, it would pass for one that the company doesn’t have.
           return status === 'active' ? [] : { ...row, cannotPublish: SIGNED_OUT }
         }),
+      ...(whyNoNumbers(store, workspaceId) && { noNumbers: NO_NUMBERS }),
       ...posts,
       posts: part.map(row => {
         const { status, intent, scheduledAt, approvedAt, retryableUntil, destinations } = postRecord(

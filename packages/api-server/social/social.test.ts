@@ -663,6 +663,10 @@ it.each([
   const asked = [await askedWithin(25 * HOUR), await askedWithin(10 * 24 * HOUR)]
   expect([...asked, await askedWithin(30 * 24 * HOUR)]).toEqual([1, 1, 0])
   expect((await at.founder.listSocialResults(own)).note).toEqual(note)
+  const { sessionId } = await at.founder.startMission({ ...own, objective: 'Which post did best?' })
+  const [known] = await at.agent.reports(sessionId, calls('read_social_posts', {}))
+  // Else it waits for them.
+  expect('noNumbers' in (known as object)).toBe(note !== null)
   // Results asks for other posts too, and so hears of a better plan.
   zernio.faults.length = 0
   await at.founder.listOutsidePosts(own)
