@@ -9,7 +9,7 @@ import { Refusal } from '../refusal.ts'
 import { idOf, madeId } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { whyNoNumbers } from './analytics-plan.ts'
-import { postRecord, postsOf } from './post.ts'
+import { actionOfPost, postRecord, postsOf } from './post.ts'
 import { checkWithNetworks, type PostDraft, proposePost, timeInput, UnfitPost } from './propose-post.ts'
 import type { PostMetric } from './records.ts'
 import { accountsState } from './social-accounts.ts'
@@ -67,9 +67,12 @@ export const readPostsTool = agentTool({
             numbers: numbersOf(store, row.id, accountId),
           }
         })
+        const { rejection_reason: whyCancelled } = actionOfPost(store, row)
         return {
           postId: row.id,
           status,
+          // What the founder said of it holds for posts of other agents, too.
+          ...(whyCancelled && { whyCancelled }),
           text: intent.text,
           // Whoever posts it anew needs them, and whoever shall choose another picture.
           mediaIds: intent.media.map(({ mediaId }) => mediaId),

@@ -717,6 +717,14 @@ it('tells an agent of an account that its network signed out', async () => {
   })
 })
 
+it('tells every agent why the founder wanted no such post', async () => {
+  const { action } = await read(await proposed())
+  await at.founder.decideAction({ actionId: action!.id, decision: 'reject', reason: 'We open in May.' })
+  const { sessionId } = await at.founder.startMission({ ...own, objective: 'Plan the week' })
+  const [known] = await at.agent.reports(sessionId, calls('read_social_posts', {}))
+  expect(known).toMatchObject({ posts: [{ status: 'cancelled', whyCancelled: 'We open in May.' }] })
+})
+
 it('lets an agent propose a picture that it found in the library, and the founder decide', async () => {
   const { id: mediaId } = await picture(randomBytes(9))
   await switchedOn(['li', 'ig'])
