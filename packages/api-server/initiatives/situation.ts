@@ -8,6 +8,7 @@ import type { LinkKind } from '../conversations/records.ts'
 import { ledgerOf } from '../decisions/actions.ts'
 import { IS_REPLACED } from '../designs/design-job.ts'
 import { latestChecks } from '../observations/next-check.ts'
+import { lateness } from '../social/post.ts'
 import type { Store } from '../store/store.ts'
 import type { GivenSource } from '../turns/given/given-source.ts'
 import { toldTask } from '../work/told-task.ts'
@@ -41,7 +42,10 @@ export const initiativeSituation: GivenSource = (store, conversation) => {
       'Waiting for the founder’s decision',
       ledgerOf(store, id)
         .filter(action => action.status === 'Pending')
-        .map(({ id, kind, payload }) => `${actionReference(kind, payload)} (proposal ${id})`),
+        .map(
+          ({ id, kind, payload }) =>
+            `${actionReference(kind, payload)} (proposal ${id})${lateness(store, kind, payload)}`,
+        ),
     ),
     list(
       'Prepared to go on by itself',

@@ -1,6 +1,6 @@
 // A post is its proposal with what became of it on each account. Where it stands follows from the decision on the
 // proposal, from its execution until the networks have it, and from them afterwards.
-import type { PostIntent, publishPostAction } from '@quorvane/operating-contracts'
+import { type PostIntent, publishPostAction } from '@quorvane/operating-contracts'
 import type { z } from 'zod'
 import type { ActionRow } from '../decisions/action-row.ts'
 import type { ExecutionRow } from '../decisions/execution.ts'
@@ -151,6 +151,12 @@ export function isTooLate(store: Store, intent: PostIntent): boolean {
   const dueAt = dueAtOf(intent)
   return dueAt !== null && dueAt <= store.now().toISOString()
 }
+
+const TOO_LATE = '; its time has passed, so it can’t be approved any more, only rejected and proposed anew'
+
+/** For agents, beside what waits: whoever advises a yes sends the founder to a post that can't go out. */
+export const lateness = (store: Store, type: string, payload: object) =>
+  type === publishPostAction.type && isTooLate(store, (payload as PostPayload).intent) ? TOO_LATE : ''
 
 function statusOf(
   { status }: ActionRow,

@@ -4,13 +4,14 @@ import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { companySituation } from '../automations/situation/company-situation.ts'
-import type { ConversationRow } from '../conversations/conversation.ts'
+import { type ConversationRow, conversationById } from '../conversations/conversation.ts'
 import { dispatchQueued, recoverExecutions } from '../decisions/execution.ts'
 import { uploadFolder } from '../media/uploads.ts'
 import { calls } from '../sample/sample-agent.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
 import type { Fault } from '../testing/outside-service.ts'
 import { STRANGERS_KEY, startZernio, type ZernioStandIn } from '../testing/zernio/stand-in.ts'
+import { givenTo } from '../turns/given/given.ts'
 import { followPosts } from './follow-posts.ts'
 
 const MINUTE = 60_000
@@ -466,9 +467,10 @@ it.each([
 it('leaves a chosen time to the networks, until it is cancelled', async () => {
   const time = { kind: 'at' as const, at: inHours(5), timezone: 'Europe/Berlin' }
   const words = (text: string) => ({ time, text })
+  const { sessionId: missionId } = await at.founder.startMission({ ...own, objective: 'Tell boaters' })
   const [punctual, late, cancelled, gone] = [
     await proposed(words('One')),
-    await proposed(words('Two')),
+    await proposed({ ...words('Two'), missionId }),
     await proposed(words('Three')),
     await proposed(words('Four')),
   ]
@@ -485,6 +487,8 @@ it('leaves a chosen time to the networks, until it is cancelled', async () => {
   await expect(approve(late)).rejects.toThrow('has passed')
   const { text } = companySituation(at.services.store, { workspace_id: workspaceId } as ConversationRow)!
   expect(text).toMatch(/- Post to .* can’t be approved any more/)
+  const { situation } = givenTo(at.services.store, conversationById(at.services.store, missionId))
+  expect(situation).toMatch(/- a social post “Two” .* can’t be approved any more/)
   await at.founder.cancelSocialPost(await change(late))
   expect(at.services.store.all('SELECT rejection_reason AS reason FROM actions')).toContainEqual({
     reason: 'Cancelled, since its time had passed.',

@@ -1,10 +1,10 @@
-import { actionTitle, publishPostAction } from '@quorvane/operating-contracts'
+import { actionTitle } from '@quorvane/operating-contracts'
 import { type ConversationRow, nameOf } from '../../conversations/conversation.ts'
 import { roomOf, routeOf } from '../../conversations/room.ts'
 import { AWAITS_REVIEW } from '../../designs/design-job.ts'
 import { promptNews } from '../../notifications/prompt-news.ts'
 import type { JsonObject } from '../../records.ts'
-import { isTooLate, type PostPayload } from '../../social/post.ts'
+import { lateness } from '../../social/post.ts'
 import type { Store } from '../../store/store.ts'
 import { ASKED_AGAIN } from '../../turns/resume-turns.ts'
 
@@ -50,16 +50,9 @@ export const waitingDecisions = (
     .map(row => {
       const place = row.room ? `, for ${linked({ ...row, kind: row.room })}` : ''
       const again = row.isAskedAgain ? ', and asked again as soon as its agent is back at work' : ''
-      const late = isLatePost(store, row) ? TOO_LATE : ''
+      const late = row.kind === 'action' ? lateness(store, row.name, JSON.parse(row.content)) : ''
       return `${matterOf(row)}${place}, since ${clock(row.since)}${again}${late}`
     })
-
-/** Whoever advises a yes sends the founder to a post that can't go out. */
-const TOO_LATE = '; its time has passed, so it can’t be approved any more, only rejected and proposed anew'
-const isLatePost = (store: Store, { kind, name, content }: Matter) =>
-  kind === 'action' &&
-  name === publishPostAction.type &&
-  isTooLate(store, (JSON.parse(content) as PostPayload).intent)
 
 function matterOf({ kind, name, content, ...room }: Matter & Room): string {
   const given = JSON.parse(content) as JsonObject
