@@ -15,11 +15,14 @@ import {
   draftOf,
   everyComment,
   findThread,
+  isDone,
   isWaiting,
+  type LastWord,
   lastThere,
   lastWord,
   listedOf,
   putDraft,
+  type ThreadRow,
   threadsOf,
   wordsOf,
 } from './thread.ts'
@@ -37,6 +40,9 @@ async function readThread({ services, conversation }: ToolUse, threadId: string)
   const limit = limitOf(listedOf(row).platform, words, store.now())
   return { row, words, fault, cannotAnswer: limit && (fault ?? limit) }
 }
+
+/** Without it, what the founder left unanswered on purpose looks overlooked. */
+const doneIn = (row: ThreadRow, last: LastWord) => isDone(row, last) && { founderIsDone: true }
 
 export const readInboxTool = agentTool({
   name: 'read_social_inbox',
@@ -65,6 +71,7 @@ export const readInboxTool = agentTool({
       return {
         ...listedOf(row),
         kind: row.kind,
+        ...doneIn(row, lastWord(listedOf(row), words)),
         said: latest<{ text: string }>(said, one => ({ ...one, text: shortened(one.text, 4000) })),
         draft: draftOf(row),
         cannotAnswer,
@@ -95,6 +102,7 @@ export const readInboxTool = agentTool({
           who,
           last,
           waiting,
+          ...doneIn(row, last),
           hasDraft: !!row.draft,
           ...(late && { cannotAnswer: late }),
         }

@@ -372,6 +372,12 @@ it('is done until somebody writes again', async () => {
   await at.founder.setInboxThreadState({ ...own, input: { threadId, state: 'done' } })
   expect((await read()).thread.state).toBe('done')
   expect((await itemOf('conversation')).waiting).toBe(false)
+  const { sessionId } = await at.founder.startMission({ ...own, objective: 'Answer who was overlooked' })
+  const asked = [{}, { threadId }].map(input => calls('read_social_inbox', input))
+  expect(await at.agent.reports(sessionId, ...asked)).toMatchObject([
+    [{ threadId, founderIsDone: true }, {}, {}],
+    { founderIsDone: true },
+  ])
   clock = HOUR
   const [first] = zernio.inbox.conversations[0]!.messages
   zernio.inbox.conversations[0]!.messages.push({ ...first!, id: 'm2', createdAt: now().toISOString() })

@@ -142,7 +142,7 @@ export function findThread(store: Store, workspaceId: string, id: string): Threa
 export const threadsOf = (store: Store, workspaceId: string) =>
   store.all<ThreadRow>('SELECT * FROM inbox_threads WHERE workspace_id = ?', workspaceId)
 
-interface LastWord {
+export interface LastWord {
   at: string
   who: string
   text: string
