@@ -365,6 +365,10 @@ it('answers from no account that the founder left out, and nothing that an older
   const current = { ...written, expectedRevision: draftRevision + 1 }
   await expect(at.founder.sendInboxReply({ ...own, input: current })).rejects.toThrow(/account/)
   expect(messages()).toEqual([])
+  // Nor does an agent name who wrote there, whom the founder finds nowhere.
+  const { sessionId } = await at.founder.startMission({ ...own, objective: 'Who waits?' })
+  const [told] = await at.agent.reports(sessionId, calls('read_social_inbox', {}))
+  expect((told as { kind: InboxKind }[]).map(({ kind }) => kind)).toEqual(['mention'])
 })
 
 it('is done until somebody writes again', async () => {

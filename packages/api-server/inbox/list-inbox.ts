@@ -17,7 +17,6 @@ export const listInbox = inWorkspace.query(async ({ ctx }): Promise<InboxList> =
   // The founder may have chosen other accounts meanwhile.
   const publishing = publishingOf(store, workspace.id)
   const items = threadsOf(store, workspace.id)
-    .filter(row => !publishing || publishing.selectedIds.includes(row.account_id))
     .map(row => itemOf(row, answers.get(row.id) ?? [], now))
     .sort((one, other) => Date.parse(other.at) - Date.parse(one.at))
     .slice(0, MOST)

@@ -3,6 +3,7 @@
 import type { DirectMessage, NetworkComment } from '../integrations/zernio/inbox.ts'
 import { settle } from '../notifications/notify.ts'
 import { notFound } from '../refusal.ts'
+import { publishingOf } from '../social/publishing.ts'
 import type { Store, Touch } from '../store/store.ts'
 import type { InboxDraft, InboxKind } from './records.ts'
 
@@ -139,8 +140,13 @@ export function findThread(store: Store, workspaceId: string, id: string): Threa
   return row
 }
 
-export const threadsOf = (store: Store, workspaceId: string) =>
-  store.all<ThreadRow>('SELECT * FROM inbox_threads WHERE workspace_id = ?', workspaceId)
+/** Those of accounts that the founder switched off are heard of no more, and would wait for ever. */
+export function threadsOf(store: Store, workspaceId: string): ThreadRow[] {
+  const publishing = publishingOf(store, workspaceId)
+  return store
+    .all<ThreadRow>('SELECT * FROM inbox_threads WHERE workspace_id = ?', workspaceId)
+    .filter(row => !publishing || publishing.selectedIds.includes(row.account_id))
+}
 
 export interface LastWord {
   at: string
