@@ -726,6 +726,10 @@ it('tells the founder once when the network rejects an ad that ran', async () =>
   await Promise.all([followAds(at.services), report()])
   await followAds(at.services)
   expect(await news()).toMatchObject([{ title: expect.stringContaining('rejected'), body: 'No boats.' }])
+  const { sessionId } = await at.founder.startMission({ ...own, objective: 'Write the ad anew' })
+  expect(await at.agent.reports(sessionId, calls('read_ads', {}))).toMatchObject([
+    [{ status: 'rejected', reason: 'No boats.' }],
+  ])
 })
 
 it('takes a copy that somebody made at the network for none of its own', async () => {

@@ -11,11 +11,13 @@ export const readAdsTool = agentTool({
   run({ services: { store }, conversation: { workspace_id: workspaceId } }) {
     const spent = spendOf(store, workspaceId)
     return adsOf(store, workspaceId).map(
-      ({ id, name, platform, status, currency, dailyBudgetCents, endsAt }) => ({
+      ({ id, name, platform, status, currency, dailyBudgetCents, endsAt, lastError }) => ({
         adId: id,
         name,
         platform,
         status,
+        // As the founder reads it beside the ad.
+        ...(lastError && { reason: lastError }),
         currency,
         dailyBudgetCents,
         endsAt,
