@@ -133,7 +133,8 @@ export function settle(
   }
   const { label } = operationExecutionStatus(state)
   const agent = state === 'succeeded' && executor?.goesOn ? 'hears the outcome' : 'goes on'
-  tellConversation(store, touch, action, { what: label, text: summary, agent })
+  const text = state === 'failed' && executor?.again ? `${summary} ${executor.again}` : summary
+  tellConversation(store, touch, action, { what: label, text, agent })
   settleNews(store, touch, action.workspace_id, executionId)
   const isAskedLater = state === 'unconfirmed' && executor?.asksLater
   if (state !== 'succeeded' && by === 'source' && !isAskedLater) tellFounder(services, touch, executionId)

@@ -37,6 +37,7 @@ const AHEAD_MS = 60 * 1000
 
 export const postPublisher = executor(publishPostAction, {
   asksLater: true,
+  again: 'It can be published again under Growth.',
   place: ({ postId }) => `/growth/posts/${postId}`,
 
   check({ services, action }, payload) {

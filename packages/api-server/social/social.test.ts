@@ -696,7 +696,8 @@ it('counts the days of each account from its own publication', async () => {
 })
 
 it('fails where nothing can be reached, and can be cancelled before it is approved', async () => {
-  const [lost, unwanted] = [await proposed({ text: 'One' }), await proposed({ text: 'Two' })]
+  const { sessionId: missionId } = await at.founder.startMission({ ...own, objective: 'Tell boaters' })
+  const [lost, unwanted] = [await proposed({ text: 'One', missionId }), await proposed({ text: 'Two' })]
   await at.founder.cancelSocialPost(await change(unwanted))
   expect(await read(unwanted)).toMatchObject({ status: 'cancelled', action: null })
   await zernio.close()
@@ -706,6 +707,10 @@ it('fails where nothing can be reached, and can be cancelled before it is approv
     lastError: expect.stringContaining('could not be reached'),
     destinations: [{ status: 'failed' }, { status: 'failed' }],
   })
+  // Told only to try again, its agent proposes a second one.
+  expect(
+    at.services.store.all('SELECT content FROM messages WHERE conversation_id = ?', missionId),
+  ).toContainEqual({ content: expect.stringMatching(/^Failed: .* can be published again under Growth/) })
   await at.founder.removeZernioConnection({ workspaceId })
   expect(await at.founder.listSocialAccounts(own)).toMatchObject({ connected: false, accounts: [] })
   await expect(at.founder.retrySocialPost(await change(lost))).rejects.toThrow('not connected')
