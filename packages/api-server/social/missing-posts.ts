@@ -3,12 +3,13 @@ import { fromNow } from '../store/from-now.ts'
 import type { Store } from '../store/store.ts'
 import { actionOfPost, type PostRow, postRecord, RETRY_MS } from './post.ts'
 
-/** Posts that an account lacks, while the founder can publish them again. Of an initiative’s, its agent hears. */
+/** Posts that an account lacks, while the founder can publish them again. Of an open initiative’s, its agent hears. */
 export const missingPosts = (store: Store, workspaceId: string, clock: (at: string) => string): string[] =>
   store
     .all<PostRow>(
       `SELECT p.* FROM social_posts p JOIN actions a ON a.id = p.action_id
-       WHERE p.workspace_id = ? AND p.ended_at > ? AND a.mission_id IS NULL ORDER BY p.ended_at`,
+         LEFT JOIN conversations c ON c.id = a.mission_id
+       WHERE p.workspace_id = ? AND p.ended_at > ? AND (c.id IS NULL OR c.stage = 'Resolved') ORDER BY p.ended_at`,
       workspaceId,
       fromNow(store, -RETRY_MS),
     )

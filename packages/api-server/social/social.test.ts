@@ -268,6 +268,19 @@ it('publishes again only where a network refused, and tells the founder of it', 
   await expect(at.founder.retrySocialPost(await change(postId))).rejects.toThrow('can’t be published again')
 })
 
+it('tells the brief of a failed post whose initiative is resolved, where no agent goes on', async () => {
+  const { sessionId: missionId } = await at.founder.startMission({ ...own, objective: 'Open day' })
+  const postId = await proposed({ missionId })
+  zernio.posts.refusals.set('x', 'Too fast')
+  await approve(postId)
+  await pass(2 * MINUTE)
+  const told = () =>
+    companySituation(at.services.store, { workspace_id: workspaceId } as ConversationRow)!.text
+  expect(told()).not.toContain(postId)
+  await at.founder.resolveMission({ sessionId: missionId, verdict: 'met', summary: 'Sixty came.' })
+  expect(told()).toContain(postId)
+})
+
 it.each<[Fault['does'], string]>([
   ['dropped', 'Not published on X.'],
   ['page', 'Not published on X.'],
