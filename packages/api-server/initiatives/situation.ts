@@ -1,4 +1,5 @@
 import { actionReference } from '@quorvane/operating-contracts'
+import { timezoneOf } from '../account/clock.ts'
 import { initiativeBuilds } from '../builds/initiative-builds.ts'
 import { BUILDS } from '../builds/own-record.ts'
 import type { InitiativeBuild } from '../builds/records.ts'
@@ -8,8 +9,9 @@ import type { LinkKind } from '../conversations/records.ts'
 import { ledgerOf } from '../decisions/actions.ts'
 import { IS_REPLACED } from '../designs/design-job.ts'
 import { latestChecks } from '../observations/next-check.ts'
-import { lateness } from '../social/post.ts'
+import { deadlineOf } from '../social/post.ts'
 import type { Store } from '../store/store.ts'
+import { localTime } from '../text.ts'
 import type { GivenSource } from '../turns/given/given-source.ts'
 import { toldTask } from '../work/told-task.ts'
 import { documentOf, type WorkRow } from '../work/work-rows.ts'
@@ -24,7 +26,8 @@ const ENDED = new Map([
 
 /** Where an initiative stands, as its records have it. */
 export const initiativeSituation: GivenSource = (store, conversation) => {
-  const { id } = conversation
+  const { id, workspace_id } = conversation
+  const clock = (at: string) => localTime(at, timezoneOf(store, workspace_id))
   const contract = contractOf(initiativeOf(store, id))
   const sections = [
     `Stage: ${conversation.stage}`,
@@ -44,7 +47,7 @@ export const initiativeSituation: GivenSource = (store, conversation) => {
         .filter(action => action.status === 'Pending')
         .map(
           ({ id, kind, payload }) =>
-            `${actionReference(kind, payload)} (proposal ${id})${lateness(store, kind, payload)}`,
+            `${actionReference(kind, payload)} (proposal ${id})${deadlineOf(store, kind, payload, clock)}`,
         ),
     ),
     list(

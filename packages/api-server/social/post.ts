@@ -154,9 +154,18 @@ export function isTooLate(store: Store, intent: PostIntent): boolean {
 
 const TOO_LATE = '; its time has passed, so it can’t be approved any more, only rejected and proposed anew'
 
-/** For agents, beside what waits: whoever advises a yes sends the founder to a post that can't go out. */
-export const lateness = (store: Store, type: string, payload: object) =>
-  type === publishPostAction.type && isTooLate(store, (payload as PostPayload).intent) ? TOO_LATE : ''
+/** For agents, beside what waits: until when a yes helps. Later it sends the founder to a post that can't go out. */
+export function deadlineOf(
+  store: Store,
+  type: string,
+  payload: object,
+  clock: (at: string) => string,
+): string {
+  const { intent } = payload as PostPayload
+  const dueAt = type === publishPostAction.type ? dueAtOf(intent) : null
+  if (!dueAt) return ''
+  return isTooLate(store, intent) ? TOO_LATE : `; it can only be approved before its time, ${clock(dueAt)}`
+}
 
 function statusOf(
   { status }: ActionRow,

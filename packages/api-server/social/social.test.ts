@@ -489,6 +489,10 @@ it('leaves a chosen time to the networks, until it is cancelled', async () => {
   ]
   for (const postId of [punctual, cancelled, gone]) await approve(postId)
   expect(await read(punctual)).toMatchObject({ status: 'scheduled', scheduledAt: time.at })
+  const situation = () => givenTo(at.services.store, conversationById(at.services.store, missionId)).situation
+  const brief = () =>
+    companySituation(at.services.store, { workspace_id: workspaceId } as ConversationRow)!.text
+  for (const told of [situation, brief]) expect(told()).toContain('can only be approved before its time, ')
   // The founder presses again, since no answer came.
   zernio.faults.push({ on: 'DELETE /v1/posts/post-2', does: 'lost', times: 1 })
   await at.founder.cancelSocialPost(await change(cancelled))
@@ -498,10 +502,8 @@ it('leaves a chosen time to the networks, until it is cancelled', async () => {
   expect(published()).toEqual([])
   await pass(4.5 * HOUR)
   await expect(approve(late)).rejects.toThrow('has passed')
-  const { text } = companySituation(at.services.store, { workspace_id: workspaceId } as ConversationRow)!
-  expect(text).toMatch(/- Post to .* can’t be approved any more/)
-  const { situation } = givenTo(at.services.store, conversationById(at.services.store, missionId))
-  expect(situation).toMatch(/- a social post “Two” .* can’t be approved any more/)
+  expect(brief()).toMatch(/- Post to .* can’t be approved any more/)
+  expect(situation()).toMatch(/- a social post “Two” .* can’t be approved any more/)
   await at.founder.cancelSocialPost(await change(late))
   expect(at.services.store.all('SELECT rejection_reason AS reason FROM actions')).toContainEqual({
     reason: 'Cancelled, since its time had passed.',

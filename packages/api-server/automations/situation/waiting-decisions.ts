@@ -4,7 +4,7 @@ import { roomOf, routeOf } from '../../conversations/room.ts'
 import { AWAITS_REVIEW } from '../../designs/design-job.ts'
 import { promptNews } from '../../notifications/prompt-news.ts'
 import type { JsonObject } from '../../records.ts'
-import { lateness } from '../../social/post.ts'
+import { deadlineOf } from '../../social/post.ts'
 import type { Store } from '../../store/store.ts'
 import { ASKED_AGAIN } from '../../turns/resume-turns.ts'
 
@@ -50,8 +50,8 @@ export const waitingDecisions = (
     .map(row => {
       const place = row.room ? `, for ${linked({ ...row, kind: row.room })}` : ''
       const again = row.isAskedAgain ? ', and asked again as soon as its agent is back at work' : ''
-      const late = row.kind === 'action' ? lateness(store, row.name, JSON.parse(row.content)) : ''
-      return `${matterOf(row)}${place}, since ${clock(row.since)}${again}${late}`
+      const until = row.kind === 'action' ? deadlineOf(store, row.name, JSON.parse(row.content), clock) : ''
+      return `${matterOf(row)}${place}, since ${clock(row.since)}${again}${until}`
     })
 
 function matterOf({ kind, name, content, ...room }: Matter & Room): string {
