@@ -8,13 +8,15 @@ import { usedOf } from './costs.ts'
 import { type CreativeRunRow, runById } from './run.ts'
 import { runRecord } from './run-record.ts'
 
+const LISTED = 60
+
 /** Where the production stands: everything that its agent decides from. */
 export const productionSituation: GivenSource = (store, { id }) => {
   const row = runById(store, id)
   if (!row) return null
   const run = runRecord(store, row)
   const { mode, paused } = policyOf(store, row.workspace_id)
-  const library = mediaOfKinds(store, row.workspace_id, ['image', 'video', 'audio']).slice(0, 60)
+  const library = mediaOfKinds(store, row.workspace_id, ['image', 'video', 'audio'])
   const told = {
     brief: run.brief,
     candidates: run.candidates.map(({ id: projectId, versionId, document }) => ({
@@ -33,7 +35,13 @@ export const productionSituation: GivenSource = (store, { id }) => {
       : null,
     approval: paused ? 'New spending is paused.' : mode,
     models: MODELS,
-    library: library.map(({ id: mediaId, title, mimeType }) => ({ mediaId, title, mimeType })),
+    library: library
+      .slice(0, LISTED)
+      .map(({ id: mediaId, title, mimeType }) => ({ mediaId, title, mimeType })),
+    // Taken for the whole, it would have what the founder filmed first bought again.
+    ...(library.length > LISTED && {
+      libraryIs: `The newest ${LISTED} of ${library.length}: search the others with read_assets before you ask for a paid take.`,
+    }),
   }
   return {
     text: `# The production “${run.brief.title}”\n${JSON.stringify(told)}`,
