@@ -1,6 +1,8 @@
 // Who else posts a film of a series: the founder may have written for it, too.
+import { DAY_MS } from '@quorvane/operating-contracts'
 import type { ActionRow } from '../decisions/action-row.ts'
 import { deliveriesOf, findPost, isOpen, type PostPayload } from '../social/post.ts'
+import { fromNow } from '../store/from-now.ts'
 import type { Store } from '../store/store.ts'
 import type { Slot } from './slot.ts'
 
@@ -22,6 +24,18 @@ export const postsOfFilm = (store: Store, workspaceId: string, mediaId: string) 
     workspaceId,
     mediaId,
   )
+
+/** Films of the last week whose post only the founder can write, as with TikTok’s consent, and hasn't yet. */
+export const filmsToPost = (store: Store, workspaceId: string) =>
+  store
+    .all<Slot & { title: string }>(
+      `SELECT s.*, r.brief ->> '$.title' AS title FROM program_slots s JOIN creative_runs r ON r.id = s.run_id
+       WHERE s.workspace_id = ? AND s.refusal IS NOT NULL AND s.film_id IS NOT NULL AND r.updated_at > ?
+       ORDER BY s.rowid DESC`,
+      workspaceId,
+      fromNow(store, -7 * DAY_MS),
+    )
+    .filter(({ film_id: filmId }) => !postsOfFilm(store, workspaceId, filmId!).length)
 
 /** Once approved without a time of its own, it is out within minutes. */
 const goesOutNow = ({ status, payload }: Post) =>

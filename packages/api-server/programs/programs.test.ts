@@ -4,7 +4,8 @@ import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { heldTopic } from '@quorvane/operating-contracts'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
-import { conversationById } from '../conversations/conversation.ts'
+import { companySituation } from '../automations/situation/company-situation.ts'
+import { type ConversationRow, conversationById } from '../conversations/conversation.ts'
 import { uploadFolder } from '../media/uploads.ts'
 import { finishProduction } from '../sample/finish-production.ts'
 import { calls } from '../sample/sample-agent.ts'
@@ -372,7 +373,13 @@ it('finds what the founder wrote for a film that the programme could not post', 
   const news = async () =>
     (await at.founder.listNotifications({ workspaceId })).items.map(({ title }) => title.split(':')[0])
   expect(await news()).toContain('Ready to post')
+  const isTold = () =>
+    companySituation(at.services.store, { workspace_id: workspaceId } as ConversationRow)!.text.includes(
+      `(/video/runs/${run!.id}): ready to post`,
+    )
+  expect(isTold()).toBe(true)
   const written = await wrote(first)
+  expect(isTold()).toBe(false)
   const second = await corrected(run!.id)
   expect(await posts()).toMatchObject([{ id: written.id, intent: { media: [{ mediaId: second }] } }])
 })

@@ -5,6 +5,7 @@ import type { MissionSummary } from '../../initiatives/records.ts'
 import { verdictOf } from '../../outcomes/outcomes.ts'
 import type { CreativeRun } from '../../productions/records.ts'
 import { restingRuns } from '../../productions/run-record.ts'
+import { filmsToPost } from '../../programs/posts-of-film.ts'
 import { waitingLeads } from '../../sales/due-leads.ts'
 import { missingPosts } from '../../social/missing-posts.ts'
 import { publishingOf } from '../../social/publishing.ts'
@@ -43,10 +44,13 @@ export const companySituation: GivenSource = (store, { id, workspace_id, subject
       'What stands still until it is mended, which the founder finds under Home',
       troublesIn(store, workspace_id).map(({ title, detail, route }) => `[${title}](${route}): ${detail}`),
     ),
-    list(
-      'Films that go on only with the founder, who finds them under Video',
-      restingRuns(store, workspace_id, LISTED).map(restsFor),
-    ),
+    list('Films that go on only with the founder, who finds them under Video', [
+      ...restingRuns(store, workspace_id, LISTED).map(restsFor),
+      ...filmsToPost(store, workspace_id).map(
+        ({ run_id: runId, title, refusal }) =>
+          `[${title}](/video/runs/${runId}): ready to post, which its series can’t do by itself: ${refusal} “Post this cut” on its page begins the post.`,
+      ),
+    ]),
     list('Leads that wait for the founder, who finds them under Sales', waitingLeads(store, workspace_id)),
     ...(publishingOf(store, workspace_id)
       ? [
