@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { agentTool } from '../host-tools/agent-tool.ts'
 import { GO_ON, partOf } from '../host-tools/list-parts.ts'
+import { correctedCuts } from '../productions/renders.ts'
 import { idOf } from '../store/record-id.ts'
 import { ASSET_KINDS, findAssets } from './find-assets.ts'
 
@@ -22,11 +23,18 @@ export const readAssets = agentTool({
       words: search ? [search] : [],
     })
     const { part, ...more } = partOf(found, { idOf: asset => asset.mediaId, after, most: MOST })
+    const corrected = correctedCuts(
+      store,
+      workspaceId,
+      part.map(({ mediaId }) => mediaId),
+    )
     return {
       ...more,
       assets: part.map(({ description, ...asset }) => ({
         ...asset,
         description: description?.slice(0, 200),
+        // It has the same title, and may show what the founder had taken out.
+        replacedBy: corrected.get(asset.mediaId),
       })),
     }
   },

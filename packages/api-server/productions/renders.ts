@@ -34,3 +34,18 @@ export const rendersOf = (store: Store, runId: string): CreativeRender[] =>
     reviewId: row.review_id,
     error: row.error,
   }))
+
+/** Which of these films were corrected since, each with the latest cut that was accepted in its place. */
+export const correctedCuts = (store: Store, workspaceId: string, mediaIds: string[]) =>
+  new Map(
+    store
+      .all<{ film: string; latest: string | null }>(
+        `SELECT c.media_id AS film, (SELECT media_id FROM creative_renders later
+           WHERE later.run_id = c.run_id AND later.project_id = c.project_id AND later.rowid > c.rowid
+             AND later.review_id IS NOT NULL ORDER BY later.rowid DESC LIMIT 1) AS latest
+         FROM creative_renders c WHERE c.workspace_id = ? AND c.media_id IN (SELECT value FROM json_each(?))`,
+        workspaceId,
+        JSON.stringify(mediaIds),
+      )
+      .flatMap(({ film, latest }) => (latest ? [[film, latest] as const] : [])),
+  )

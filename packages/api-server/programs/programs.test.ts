@@ -430,6 +430,11 @@ it('follows the correction of a film that belongs to no series, too', async () =
     { id: approved.id, intent: { media: [{ mediaId: first }] } },
     { id: waits.id, intent: { media: [{ mediaId: third }] } },
   ])
+  const { sessionId } = await at.founder.startMission({ ...own, objective: 'Post about gloves' })
+  const [{ assets }] = (await at.agent.reports(sessionId, calls('read_assets', {}))) as [
+    { assets: { replacedBy?: string }[] },
+  ]
+  expect(assets.map(({ replacedBy }) => replacedBy)).toEqual([undefined, undefined, third, third])
   const { items } = await at.founder.listNotifications({ workspaceId })
   expect(items.filter(({ title }) => title === 'Goes out with the earlier film: Gloves')).toMatchObject([
     { route: `/growth/posts/${approved.id}` },
