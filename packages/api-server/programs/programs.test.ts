@@ -435,6 +435,10 @@ it('follows the correction of a film that belongs to no series, too', async () =
     { assets: { replacedBy?: string }[] },
   ]
   expect(assets.map(({ replacedBy }) => replacedBy)).toEqual([undefined, undefined, third, third])
+  const again = { text: 'Again', accounts: [{ accountId: 'li' }], mediaIds: [first], reason: 'Liked.' }
+  expect(await at.agent.reports(sessionId, calls('propose_social_post', again))).toMatchObject([
+    { correctedSince: expect.stringContaining(third) },
+  ])
   const { items } = await at.founder.listNotifications({ workspaceId })
   expect(items.filter(({ title }) => title === 'Goes out with the earlier film: Gloves')).toMatchObject([
     { route: `/growth/posts/${approved.id}` },

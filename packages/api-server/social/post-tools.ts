@@ -5,6 +5,7 @@ import { waitingOf } from '../decisions/waiting.ts'
 import { agentTool } from '../host-tools/agent-tool.ts'
 import { GO_ON, partOf } from '../host-tools/list-parts.ts'
 import { outward } from '../host-tools/outward-words.ts'
+import { correctedCuts } from '../productions/renders.ts'
 import { Refusal } from '../refusal.ts'
 import { idOf, madeId } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
@@ -153,12 +154,22 @@ export const proposePostTool = agentTool({
     try {
       const postId = proposePost(services, touch, place, draft)
       replace(services.store, touch, place.workspaceId, corrected)
-      return { postId }
+      return { postId, ...earlierFilm(services.store, place.workspaceId, input.mediaIds) }
     } catch (cause) {
       throw asRefusal(cause)
     }
   },
 })
+
+/** An agent that posted a film before still has its id, and isn't told of the correction. */
+function earlierFilm(store: Store, workspaceId: string, mediaIds: string[] = []) {
+  const [[earlier, latest] = []] = correctedCuts(store, workspaceId, mediaIds)
+  return (
+    earlier && {
+      correctedSince: `This shows the film ${earlier}, which was corrected since, as ${latest}. Unless the earlier one was asked for, propose the post again with that, insteadOf this one.`,
+    }
+  )
+}
 
 function draftOf(
   store: Store,
