@@ -443,6 +443,10 @@ it('follows the correction of a film that belongs to no series, too', async () =
   expect(items.filter(({ title }) => title === 'Goes out with the earlier film: Gloves')).toMatchObject([
     { route: `/growth/posts/${approved.id}` },
   ])
+  const { revision } = await at.founder.getSocialPost({ ...own, postId: approved.id })
+  await at.founder.cancelSocialPost({ ...own, postId: approved.id, expectedRevision: revision })
+  // Another one begins with it.
+  expect(await posts()).toMatchObject([{ intent: { media: [{ mediaId: third }] } }, {}])
 })
 
 it('says so once while the programme can’t ask the networks about its own post', async () => {

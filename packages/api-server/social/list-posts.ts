@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { correctedCuts } from '../productions/renders.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
@@ -17,16 +18,21 @@ export const listSocialPosts = inWorkspace.query(
   }),
 )
 
-/** Here a cancelled post only stands to begin a new one with: of a series' film that is as it was corrected since. */
+/** Here a cancelled post only stands to begin a new one with, and that shows its film as it was corrected since. */
 function withLatestFilms(store: Store, workspaceId: string, posts: SocialPost[]): SocialPost[] {
-  const corrected = store.all<{ mediaId: string; latest: string }>(
+  const isCancelled = ({ status }: SocialPost) => status === 'cancelled'
+  const films = posts.filter(isCancelled).flatMap(({ intent }) => intent.media.map(({ mediaId }) => mediaId))
+  const ofSeries = store.all<{ mediaId: string; latest: string }>(
     `SELECT c.media_id AS mediaId, s.film_id AS latest FROM program_slots s JOIN creative_renders c ON c.run_id = s.run_id
      WHERE s.workspace_id = ? AND c.media_id <> s.film_id`,
     workspaceId,
   )
-  const latestOf = new Map(corrected.map(({ mediaId, latest }) => [mediaId, latest]))
+  const latestOf = new Map([
+    ...correctedCuts(store, workspaceId, films),
+    ...ofSeries.map(({ mediaId, latest }) => [mediaId, latest] as const),
+  ])
   return posts.map(post => {
-    if (post.status !== 'cancelled') return post
+    if (!isCancelled(post)) return post
     const media = post.intent.media.map(one => ({
       ...one,
       mediaId: latestOf.get(one.mediaId) ?? one.mediaId,
