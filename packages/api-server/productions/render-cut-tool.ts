@@ -19,7 +19,7 @@ export const renderCutTool = agentTool({
     postText: outward(z.string().trim().min(1).max(SHORTEST_POST_LIMIT))
       .optional()
       .describe(
-        'What is posted with the film, word for word as its readers see it. Needed once where the production belongs to a content program.',
+        'What is posted with the film, word for word as its readers see it. Needed once where the production belongs to a content program, and anew where a correction of the film makes it untrue.',
       ),
   }),
   run({ services: { store }, touch, conversation }, { projectId, postText }) {
