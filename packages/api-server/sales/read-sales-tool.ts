@@ -9,7 +9,7 @@ import { lastBounceOf } from './keep-said.ts'
 import type { SalesLeadSummary } from './records.ts'
 import { readableRecord, saidInCases } from './said-in-cases.ts'
 import { leadsOf } from './sales.ts'
-import { findLead, findSalesRow, pipelineOf } from './sales-record.ts'
+import { findLead, findSalesRow, namesIn, pipelineOf } from './sales-record.ts'
 
 /** As many as an answer takes that arrives at once. */
 const MOST = 40
@@ -35,7 +35,8 @@ export const readSales = agentTool({
   }),
   run({ services: { store }, conversation: { workspace_id: workspaceId } }, { recordId, after, ...asked }) {
     if (recordId) return readableRecord(store, findSalesRow(store, workspaceId, recordId))
-    const { stages, goal } = pipelineOf(store, workspaceId).document
+    const pipeline = pipelineOf(store, workspaceId).document
+    const { stages, goal } = pipeline
     const today = todayOf(store, workspaceId)
     const isDue = dueIn(store, workspaceId)
     const words = asked.search.toLowerCase()
@@ -61,6 +62,7 @@ export const readSales = agentTool({
       const ready = answersReady(lead)
       return {
         ...summary,
+        ...namesIn(pipeline, lead),
         nextStep: lead.nextStep,
         notDelivered: lastBounceOf(lead)?.text,
         ...(last && {

@@ -7,7 +7,7 @@ import { offeredReplyOf, savedReplyOf } from '../cases/reply-field.ts'
 import { oneAddress } from '../integrations/gmail/email-address.ts'
 import type { Store } from '../store/store.ts'
 import { latest, shortened } from '../text.ts'
-import { documentOf, readableDocument, type SalesRow } from './sales-record.ts'
+import { documentOf, namesIn, pipelineOf, readableDocument, type SalesRow } from './sales-record.ts'
 
 /** Answers for each lead of a company. */
 export function saidInCases(store: Store, workspaceId: string) {
@@ -64,5 +64,6 @@ export function readableRecord(store: Store, row: SalesRow) {
     ...(before.length && { lettersBeforeSales: before }),
     ...(ready.length && { answersReadyUnderOperations: ready }),
     ...readableDocument(row),
+    ...namesIn(pipelineOf(store, row.workspace_id).document, lead),
   }
 }

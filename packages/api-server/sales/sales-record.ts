@@ -106,6 +106,20 @@ export function findLead(store: Store, workspaceId: string, id: string) {
   return { row, lead: documentOf<SalesLead>(row) }
 }
 
+/** What founders name themselves: a lead holds only its id, which says nothing to an agent. */
+export function namesIn(
+  { stages, lostReasons, fields }: SalesPipelineDocument,
+  lead: Pick<SalesLead, 'stageId' | 'lostReasonId' | 'fields'>,
+) {
+  const nameOf = (all: { id: string; name: string }[], sought: string | null) =>
+    all.find(({ id }) => id === sought)?.name
+  return {
+    stage: nameOf(stages, lead.stageId),
+    lostReason: nameOf(lostReasons, lead.lostReasonId),
+    fields: Object.fromEntries(fields.map(({ id, name }) => [name, lead.fields[id]])),
+  }
+}
+
 /** A lead or an audience as agents read it: of a long history the latest. */
 export function readableDocument(row: Pick<SalesRow, 'document'>) {
   const document = documentOf(row)

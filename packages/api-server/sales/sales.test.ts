@@ -152,6 +152,23 @@ it('keeps the day that was set for an offer when the lead moves on to a stage of
   expect(await dayAfterMove('2026-03-12', '2026-03-09T12:00:00Z')).toBe('2026-03-10')
 })
 
+it('tells agents the founder’s own fields of a lead, and why it was lost, by their names', async () => {
+  const { id: recordId, document } = (await at.founder.listSalesRecords(own)).pipeline
+  const fields = [{ id: 'b7', name: 'Berths', type: 'number' as const }]
+  const lostReasons = [...document.lostReasons, { id: 'c4', name: 'Too expensive' }]
+  const { revision: expectedRevision } = document
+  const pipeline = { ...document, fields, lostReasons }
+  await at.founder.saveSalesRecord({ ...own, recordId, expectedRevision, document: pipeline })
+  const marstal = { ...lead('Marstal'), fields: { b7: 40 } }
+  const { id } = await at.founder.saveSalesRecord({ ...own, document: marstal })
+  await move(id, 1, { type: 'lost', lostReasonId: 'c4' })
+  const { sessionId } = await at.founder.startMission({ ...own, objective: 'Sell' })
+  const told = { stage: 'Found', lostReason: 'Too expensive', fields: { Berths: 40 } }
+  const read = (input: Record<string, unknown>) => at.agent.reports(sessionId, calls('read_sales', input))
+  expect(await read({ recordId: id })).toMatchObject([told])
+  expect(await read({ search: 'Marstal' })).toMatchObject([{ leads: [told] }])
+})
+
 it('tells an agent the audience that it works for, and who is known already', async () => {
   const { id: audienceId } = await at.founder.saveSalesRecord({
     ...own,
