@@ -4,7 +4,7 @@ import type { ConversationRow } from '../conversations/conversation.ts'
 import type { Store } from '../store/store.ts'
 import type { Given, GivenSource } from '../turns/given/given-source.ts'
 import { readableRecord } from './said-in-cases.ts'
-import { leadsOf, rowsOf } from './sales.ts'
+import { audiencesOf, leadsOf } from './sales.ts'
 import { documentOf, type SalesRow } from './sales-record.ts'
 
 /** The record that the talk is about, or that the founder attached to its automation. */
@@ -55,9 +55,7 @@ export const salesContext: GivenSource = (store, conversation) => {
 }
 
 function allAudiences(store: Store, workspaceId: string): Given {
-  const audiences = rowsOf(store, workspaceId, 'audience')
-    .map(row => ({ id: row.id, ...documentOf<SalesAudience>(row) }))
-    .filter(({ archived }) => !archived)
+  const audiences = audiencesOf(store, workspaceId)
   const told = audiences.map(
     ({ id, title, category, subcategory, brief, offer, status }) =>
       `- ${JSON.stringify({ recordId: id, title, category, subcategory, status, brief, offer })}`,

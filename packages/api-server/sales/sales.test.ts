@@ -331,6 +331,15 @@ it('lets the sales agent add to a lead, beside what the founder keeps', async ()
   expect((await read()).talk).toMatchObject({ runs: [{}, {}], selection: { engine: 'codex' } })
 })
 
+it('tells other agents which audiences there are', async () => {
+  const document = { ...emptySalesAudience(), title: 'Sailing schools' }
+  const { id } = await at.founder.saveSalesRecord({ ...own, document })
+  const { sessionId } = await at.founder.startMission({ ...own, objective: 'Post for sailing schools' })
+  const [found] = await at.agent.reports(sessionId, calls('read_sales', { search: 'school' }))
+  const audiences = expect.arrayContaining([{ recordId: id, title: 'Sailing schools', status: 'active' }])
+  expect(found).toMatchObject({ total: 0, audiences })
+})
+
 it('tells the agent all audiences when the talk is about them', async () => {
   const { recordId } = await at.founder.getSalesChat(own)
   await at.founder.sendSalesMessage({ ...own, recordId, message: 'Add hotels.' })

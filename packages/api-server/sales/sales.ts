@@ -54,6 +54,12 @@ export const rowsOf = (store: Store, workspaceId: string, kind: 'audience' | 'le
 export const leadsOf = (store: Store, workspaceId: string) =>
   rowsOf(store, workspaceId, 'lead').map(leadSummary)
 
+/** Those that weren't archived, the newest first. */
+export const audiencesOf = (store: Store, workspaceId: string) =>
+  rowsOf(store, workspaceId, 'audience')
+    .map(row => ({ id: row.id, ...documentOf<SalesAudience>(row) }))
+    .filter(({ archived }) => !archived)
+
 export const listSalesRecords = inWorkspace.query(
   ({ ctx: { store, workspace } }): SalesOverview => ({
     pipeline: pipelineOf(store, workspace.id),
