@@ -5,7 +5,7 @@ import type { Store } from '../store/store.ts'
 import type { Given, GivenSource } from '../turns/given/given-source.ts'
 import { readableRecord } from './said-in-cases.ts'
 import { audiencesOf, leadsOf } from './sales.ts'
-import { documentOf, type SalesRow } from './sales-record.ts'
+import { documentOf, namesIn, pipelineOf, type SalesRow } from './sales-record.ts'
 
 /** The record that the talk is about, or that the founder attached to its automation. */
 function subjectOf(store: Store, conversation: ConversationRow) {
@@ -27,12 +27,15 @@ export const salesContext: GivenSource = (store, conversation) => {
   if (row.kind === 'pipeline') return allAudiences(store, workspace_id)
   const document = documentOf<SalesAudience | SalesLead>(row)
   const leads = row.kind === 'audience' ? leadsOf(store, workspace_id) : []
+  const pipeline = pipelineOf(store, workspace_id).document
   const known = leads
     .filter(lead => lead.audienceId === row.id)
-    .map(
-      ({ id, title, company, contactName, email }) =>
-        `- ${JSON.stringify({ recordId: id, title, company, contactName, email })}`,
-    )
+    .map(lead => {
+      const { id, title, company, contactName, email } = lead
+      // What the founder judged no fit isn't looked for again.
+      const { lostReason } = namesIn(pipeline, lead)
+      return `- ${JSON.stringify({ recordId: id, title, company, contactName, email, lostReason })}`
+    })
   return {
     text: [
       `# Sales context: the ${row.kind} “${document.title}” (${row.id})\n${JSON.stringify(readableRecord(store, row))}`,

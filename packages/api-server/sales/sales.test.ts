@@ -175,6 +175,8 @@ it('tells an agent the audience that it works for, and who is known already', as
     document: { ...emptySalesAudience(), title: 'Swedish marinas', brief: 'Between 20 and 200 berths' },
   })
   await at.founder.saveSalesRecord({ ...own, document: { ...lead('Marina Smögen'), audienceId } })
+  const unfit = { ...lead('Boat hall'), audienceId, status: 'lost' as const, lostReasonId: 'not_a_fit' }
+  await at.founder.saveSalesRecord({ ...own, document: unfit })
   const { id } = await at.founder.saveAutomation({
     ...own,
     enabled: false,
@@ -191,7 +193,7 @@ it('tells an agent the audience that it works for, and who is known already', as
   })
   const { runId } = await at.founder.runAutomation({ ...own, id })
   const { turn } = await at.founder.claimRunnerWork({ executionId: runId, deviceId: 'sample' })
-  expect(turn?.situation).toMatch(/Between 20 and 200 berths.*Marina Smögen/s)
+  expect(turn?.situation).toMatch(/Between 20 and 200 berths.*Boat hall.*Not a fit.*Marina Smögen/s)
 })
 
 it('lets no automation write over the founder’s letter, and keeps it when they ask for another one', async () => {
