@@ -13,7 +13,7 @@ export const salesRoom: Room = {
   path: '/sales',
   shownWithSubject: true,
   instructions: sales,
-  guidance: [],
+  guidance: ['write-for-customers'],
   situation: [salesContext],
   tools: [readDocument, saveDocument, readSales, saveLeadTool, saveAudienceTool],
 }

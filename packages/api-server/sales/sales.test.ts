@@ -8,6 +8,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest'
 import { calls } from '../sample/sample-agent.ts'
 import { says } from '../sample/scene.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
+import { givenTo } from '../turns/given/given.ts'
 import { salesContext } from './sales-context.ts'
 import { findTalk } from './sales-talk.ts'
 
@@ -301,6 +302,7 @@ it('lets the sales agent add to a lead, beside what the founder keeps', async ()
   const { id: recordId } = await add('Marina Kosterhavet')
   await at.founder.sendSalesMessage({ ...own, recordId, message: 'Write to them.', model: 'claude-opus-5-5' })
   const talk = findTalk(at.services.store, recordId)!
+  expect(givenTo(at.services.store, talk).instructions).toContain('Write for customers')
   const [twin] = await at.agent
     .reports(talk.id, calls('save_lead', { title: 'marina kosterhavet' }))
     .catch((cause: Error) => [cause.message])
