@@ -20,6 +20,7 @@ import {
   type LastWord,
   lastThere,
   lastWord,
+  leadOf,
   listedOf,
   putDraft,
   type ThreadRow,
@@ -74,6 +75,7 @@ export const readInboxTool = agentTool({
         ...doneIn(row, lastWord(listedOf(row), words)),
         said: latest<{ text: string }>(said, one => ({ ...one, text: shortened(one.text, 4000) })),
         draft: draftOf(row),
+        ...leadOf(row),
         cannotAnswer,
         ...(fault && { mayBeOutdated: fault }),
       }
@@ -97,6 +99,7 @@ export const readInboxTool = agentTool({
             : null
         return {
           threadId: row.id,
+          ...leadOf(row),
           kind: row.kind,
           platform,
           who,

@@ -71,6 +71,13 @@ interface Suggestion {
 export const listedOf = (row: ThreadRow) => JSON.parse(row.listed) as Listed
 export const draftOf = (row: ThreadRow) => (row.draft ? (JSON.parse(row.draft) as KeptDraft) : null)
 
+/**
+ * For agents: read_sales tells by it what was agreed with them elsewhere, such as a price on the phone. Under a post,
+ * everybody would read that.
+ */
+export const leadOf = ({ kind, lead_id }: ThreadRow) =>
+  kind === 'conversation' && lead_id && { leadRecordId: lead_id }
+
 /** Nothing more where it was made already, or once the draft is gone that it only explained. */
 export function suggestionOf({ suggestion, draft, lead_id, case_id }: ThreadRow): Suggestion {
   const {

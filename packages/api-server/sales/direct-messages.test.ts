@@ -1,5 +1,6 @@
 import { addDays, emptySalesLead, type SalesLead } from '@quorvane/operating-contracts'
 import { beforeEach, expect, it } from 'vitest'
+import { calls } from '../sample/sample-agent.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
 import type { Fault } from '../testing/outside-service.ts'
 import { fillNetworks } from '../testing/zernio/fill-networks.ts'
@@ -132,6 +133,10 @@ it('counts whoever wrote first as written to once the founder answered them in t
   const find = async () => (await at.founder.listSalesRecords(own)).leads[0]!
   await at.founder.syncSalesReplies(own)
   expect(await find()).toMatchObject({ title: 'Karin Lind', stageId: 'found', touches: 0 })
+  const { sessionId } = await at.founder.startMission({ ...own, objective: 'Answer Karin' })
+  const asked = [{ threadId }, { onlyWaiting: true }].map(input => calls('read_social_inbox', input))
+  const told = expect.objectContaining({ leadRecordId: (await find()).id })
+  expect(await at.agent.reports(sessionId, ...asked)).toEqual([told, expect.arrayContaining([told])])
   const { thread } = await at.founder.getInboxThread({ ...own, thread: { threadId } })
   const answer = { threadId, text: 'From Monday.', target: null, expectedRevision: thread.draftRevision }
   await at.founder.sendInboxReply({ ...own, input: answer })
