@@ -7,6 +7,7 @@ import { offeredReplyOf, savedReplyOf } from '../cases/reply-field.ts'
 import { oneAddress } from '../integrations/gmail/email-address.ts'
 import type { Store } from '../store/store.ts'
 import { latest, shortened } from '../text.ts'
+import { audiencesOf } from './sales.ts'
 import { documentOf, namesIn, pipelineOf, readableDocument, type SalesRow } from './sales-record.ts'
 
 /** Answers for each lead of a company. */
@@ -60,10 +61,13 @@ export function readableRecord(store: Store, row: SalesRow) {
     content: shortened(one.content, 10_000),
   }))
   const ready = answersReady(lead)
+  const audience = audiencesOf(store, row.workspace_id).find(({ id }) => id === lead.audienceId)
   return {
     ...(before.length && { lettersBeforeSales: before }),
     ...(ready.length && { answersReadyUnderOperations: ready }),
     ...readableDocument(row),
     ...namesIn(pipelineOf(store, row.workspace_id).document, lead),
+    // A letter to them makes that offer.
+    ...(audience && { audience: { title: audience.title, offer: audience.offer } }),
   }
 }

@@ -170,6 +170,17 @@ it('tells agents the founder’s own fields of a lead, and why it was lost, by t
   expect(await read({ search: 'Marstal' })).toMatchObject([{ leads: [told] }])
 })
 
+it('tells whoever writes to a lead what its audience is offered', async () => {
+  const audience = { title: 'Island harbours', offer: 'A free week in April' }
+  const document = { ...emptySalesAudience(), ...audience }
+  const { id: audienceId } = await at.founder.saveSalesRecord({ ...own, document })
+  const ballen = { ...lead('Ballen'), audienceId }
+  const { id: recordId } = await at.founder.saveSalesRecord({ ...own, document: ballen })
+  await at.founder.sendSalesMessage({ ...own, recordId, message: 'Write to them.' })
+  const talk = findTalk(at.services.store, recordId)!
+  expect(salesContext(at.services.store, talk)?.text).toContain(audience.offer)
+})
+
 it('tells an agent the audience that it works for, and who is known already', async () => {
   const { id: audienceId } = await at.founder.saveSalesRecord({
     ...own,
