@@ -108,15 +108,19 @@ export function findLead(store: Store, workspaceId: string, id: string) {
 
 /** What founders name themselves: a lead holds only its id, which says nothing to an agent. */
 export function namesIn(
-  { stages, lostReasons, fields }: SalesPipelineDocument,
-  lead: Pick<SalesLead, 'stageId' | 'lostReasonId' | 'fields'>,
+  { stages, lostReasons, fields, goal }: SalesPipelineDocument,
+  lead: Pick<SalesLead, 'stageId' | 'lostReasonId' | 'fields' | 'outcome'>,
 ) {
   const nameOf = (all: { id: string; name: string }[], sought: string | null) =>
     all.find(({ id }) => id === sought)?.name
   return {
     stage: nameOf(stages, lead.stageId),
     lostReason: nameOf(lostReasons, lead.lostReasonId),
-    fields: Object.fromEntries(fields.map(({ id, name }) => [name, lead.fields[id]])),
+    fields: {
+      ...Object.fromEntries(fields.map(({ id, name }) => [name, lead.fields[id]])),
+      // It stands among them under the name of the goal.
+      ...(goal && lead.outcome !== null && { [goal.label]: lead.outcome }),
+    },
   }
 }
 

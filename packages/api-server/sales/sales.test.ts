@@ -158,13 +158,13 @@ it('tells agents the founder’s own fields of a lead, and why it was lost, by t
   const fields = [{ id: 'b7', name: 'Berths', type: 'number' as const }]
   const lostReasons = [...document.lostReasons, { id: 'c4', name: 'Too expensive' }]
   const { revision: expectedRevision } = document
-  const pipeline = { ...document, fields, lostReasons }
+  const pipeline = { ...document, fields, lostReasons, goal: { label: 'Guests', target: 900 } }
   await at.founder.saveSalesRecord({ ...own, recordId, expectedRevision, document: pipeline })
-  const marstal = { ...lead('Marstal'), fields: { b7: 40 } }
+  const marstal = { ...lead('Marstal'), fields: { b7: 40 }, outcome: 120 }
   const { id } = await at.founder.saveSalesRecord({ ...own, document: marstal })
   await move(id, 1, { type: 'lost', lostReasonId: 'c4' })
   const { sessionId } = await at.founder.startMission({ ...own, objective: 'Sell' })
-  const told = { stage: 'Found', lostReason: 'Too expensive', fields: { Berths: 40 } }
+  const told = { stage: 'Found', lostReason: 'Too expensive', fields: { Berths: 40, Guests: 120 } }
   const read = (input: Record<string, unknown>) => at.agent.reports(sessionId, calls('read_sales', input))
   expect(await read({ recordId: id })).toMatchObject([told])
   expect(await read({ search: 'Marstal' })).toMatchObject([{ leads: [told] }])
