@@ -23,7 +23,7 @@ export interface SurfaceCounts {
 
 export interface WorkspaceSetup {
   conversationId: string
-  intakeId: string
+  intakeId: string | null
   completedAt: string | null
   briefs: { artifactId: string; versionId: string; title: string; brief: string; capability: string }[]
   builds: { id: string; title: string; status: string; route: string }[]

@@ -40,3 +40,18 @@ it('starts one Build from a setup brief, and only from the version that was read
   await expect(start('two')).rejects.toThrow(/^This brief changed/)
   await close()
 })
+
+it('shows the brief of a discussion also where the founder set the company up by hand', async () => {
+  const { founder, agent, workspaceSlug, close } = await founderAtWork()
+  const { sessionId: conversationId } = await founder.startWorkspaceDiscussion({
+    workspaceSlug,
+    title: 'Bookings',
+    openingMessage: 'Could you read our bookings?',
+    requestId: crypto.randomUUID(),
+  })
+  const brief = { title: 'Read bookings', capability: 'sales', brief: 'Offer them as a tool.' }
+  await agent.reports(conversationId, calls('save_setup_brief', brief))
+  const setup = await founder.getWorkspaceSetup({ workspaceSlug, conversationId })
+  expect(setup?.briefs).toMatchObject([brief])
+  await close()
+})

@@ -31,12 +31,13 @@ const openIntakeOf = (store: Store, workspaceId: string) =>
 export const getWorkspaceSetup = inWorkspace
   .input(z.object({ conversationId: idOf('conversations').optional(), withSetup: z.boolean().optional() }))
   .query(({ ctx: { store, workspace }, input }): WorkspaceSetup | null => {
+    // None where the founder set the company up by hand; a discussion may bring briefs all the same.
     const [intake] = intakes(store, workspace.id)
-    if (!intake) return null
     const asked = input.conversationId ? findConversationIn(store, workspace, input.conversationId) : intake
+    if (!asked) return null
     return {
       conversationId: asked.id,
-      intakeId: intake.id,
+      intakeId: intake?.id ?? null,
       completedAt: workspace.setup_completed_at,
       briefs: setupBriefs(store, asked.id),
       builds: setupBuilds(store, asked.id, workspace.setup_completed_at !== null),
