@@ -55,7 +55,7 @@ export async function runGeneration(
   try {
     context = await compileTurnContext(workspace, deps.themeFor, set, request, checked)
     // After the context, which brings references up to date: an author that goes on is told of those as well.
-    turnSeed = turnSeedOf(store, projectId, conversation, checked.modelId)
+    turnSeed = turnSeedOf(store, projectId, conversation, checked.modelId, context)
   } catch (error) {
     return fail('context', 'context_unavailable', error)
   }
@@ -83,7 +83,7 @@ export async function runGeneration(
   } finally {
     // An author that failed before it wrote anything may not have heard what others changed, and is told again.
     if (hasAnswered || !sameSnapshot(found, tree()))
-      quietly(() => rememberTree(store, projectId, checked.modelId))
+      quietly(() => rememberTree(store, projectId, checked.modelId, context))
     await context.accepted?.close()
   }
 }

@@ -14,6 +14,7 @@ import { previewWorkspace } from '../../preview/preview-workspace.ts'
 import { previewWorkspaceBoard } from '../../workspace/boards/board-capture.ts'
 import { darkModeCheckFor } from '../../workspace/screens/color-modes.ts'
 import { workspacePreviewSettings } from '../../workspace/screens/screen-frame.ts'
+import { contextFilesOf } from '../context/context-files.ts'
 import type { StudioWorkspace } from '../studio-workspace.ts'
 import { deleteWorkspaceFile } from './delete-workspace-file.ts'
 import type { AuthorRun } from './turn.ts'
@@ -39,10 +40,7 @@ export const createAuthorRunner =
       runNativeCreator(input, {
         runtime,
         onEvent,
-        contextFiles: {
-          '.quorvane/context/TOKENS.md': tokenContextPacket,
-          ...(contextPacket && { '.quorvane/context/DESIGN.md': contextPacket }),
-        },
+        contextFiles: contextFilesOf({ markdown: contextPacket, tokens: tokenContextPacket }),
         designTemplates: host.resources.designTemplatesPath,
         repositoryTools: createStudioRepositoryTools(runtime, registered),
         copyRepositoryAsset: asset => copyStudioRepositoryAsset(runtime, registered, workspaceRoot, asset),

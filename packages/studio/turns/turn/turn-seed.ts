@@ -4,6 +4,7 @@ import type { TurnSeed } from '../../author/index.ts'
 import { workspaceChangesSinceHead } from '../../workspace/checkpoints/commit.ts'
 import { headCheckpointOf } from '../../workspace/checkpoints/reads.ts'
 import type { WorkspaceStore } from '../../workspace/store/workspace-store.ts'
+import type { ContextTexts } from '../context/context-files.ts'
 import { liveScreens } from '../live/live-screens.ts'
 import { changesSinceTurn } from './left-tree.ts'
 
@@ -42,11 +43,12 @@ export function turnSeedOf(
   projectId: string,
   conversation: readonly ConversationMessage[],
   modelId: string,
+  context: ContextTexts,
 ): TurnSeed | undefined {
   const last = conversation.findLast(message => message.role === 'assistant' && message.receipt)?.receipt
   if (!last) return undefined
   const { pageIds, reviewStatus } = last
-  const since = quietly(() => changesSinceTurn(store, projectId, modelId), undefined)
+  const since = quietly(() => changesSinceTurn(store, projectId, modelId, context), undefined)
   const changedOnDisk = since?.paths ?? quietly(() => workspaceChangesSinceHead(store, projectId), [])
   const shown = quietly(() => liveScreens(store, projectId).map(({ id }) => id), pageIds)
   const head = quietly(() => headCheckpointOf(store, store.requireSet(projectId)), undefined)

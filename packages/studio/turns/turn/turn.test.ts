@@ -134,6 +134,22 @@ describe('a founder’s turn', () => {
     ])
   })
 
+  test('tells a designer that the founder changed what the company says of its designs', async () => {
+    const { ask, asked, store } = openTurns([{ files: HOME }, {}, {}])
+    const { id } = store.createSet('Shop')
+    const company = (markdown: string) => ({
+      companyDesignContext: { workspaceSlug: 'acme', documentId: 'design', revision: markdown, markdown },
+    })
+    await ask(id, company('Round buttons'))
+    await ask(id, company('Square buttons'))
+    await ask(id, company('Square buttons'))
+    expect(asked.map(({ turnSeed }) => turnSeed?.changedOnDisk)).toEqual([
+      undefined,
+      ['.quorvane/context/DESIGN.md'],
+      undefined,
+    ])
+  })
+
   test('that is tried again is given what the founder sent with the words', async () => {
     const { ask, asked, project, store } = openTurns([{}, {}])
     const { id } = await project({ ...HOME, 'screens/Cart.tsx': screen('Cart') })
