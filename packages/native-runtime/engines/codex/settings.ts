@@ -82,6 +82,16 @@ function namedAsClosed(
   return closed.filter(place => [folder, ...readable].some(shown => isBelow(shown, place)))
 }
 
+/** For the agent: Codex itself tells it that it may read all files, and its commands call missing what they can't see. */
+export const aboutSight = ({ mayEdit }: PreparedTurn) =>
+  canHideDisk(process.platform)
+    ? `\n\nYour commands see your working folder and what the founder attached. Any other folder of theirs looks missing, but may well be there: ${
+        mayEdit
+          ? 'to read it, ask to run the command outside the sandbox.'
+          : 'say that you can’t look into it from here, and ask them to attach what you need.'
+      }`
+    : ''
+
 /** For the agent: what Codex itself tells it of approved commands doesn't hold while places are closed by their names. */
 export const aboutRules = ({ mayEdit }: PreparedTurn, { hasRules }: FoundersConfig) =>
   mayEdit && hasRules && canHideDisk(process.platform)

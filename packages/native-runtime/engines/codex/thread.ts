@@ -5,7 +5,7 @@ import { failed } from '../failure.ts'
 import type { AppServer } from './app-server.ts'
 import { commandInput, userInput } from './input.ts'
 import { foundersConfig } from './sandbox.ts'
-import { aboutRules, codexSettings, PERMISSIONS } from './settings.ts'
+import { aboutRules, aboutSight, codexSettings, PERMISSIONS } from './settings.ts'
 
 interface Thread {
   thread: { id: string }
@@ -44,14 +44,14 @@ export async function begin(server: AppServer, turn: PreparedTurn, threadId: str
   const input = message.isCommand
     ? await commandInput(server, folder, message.text)
     : await userInput(message)
-  const rules = aboutRules(turn, await foundersConfig(server, folder))
+  const about = aboutSight(turn) + aboutRules(turn, await foundersConfig(server, folder))
   return server.call('turn/start', {
     threadId,
     input,
     effort,
     summary: 'auto',
     // Replaces what an earlier turn was told; instructions of the thread itself would stay for ever.
-    additionalContext: inParts(`${instructions}${rules}`),
+    additionalContext: inParts(`${instructions}${about}`),
   })
 }
 
