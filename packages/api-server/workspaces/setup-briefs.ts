@@ -27,7 +27,7 @@ const connectRoute = (isSetUp: boolean) =>
 export const saveSetupBrief = agentTool({
   name: 'save_setup_brief',
   description:
-    'Put a brief before the founder for a Build that gives Quorvane access to something of the company’s own, such as its bookings or support cases. The founder reads it beside this conversation, under Details → Setup, and may start the Build there. That one is told how Quorvane connects, and else sees only the brief.',
+    'Put a brief before the founder for a Build that gives Quorvane access to something of the company’s own, such as its bookings or support cases. The founder reads it beside this conversation, under Details → Setup, and may start the Build there. That one is told how Quorvane connects, and else sees only the brief. Correct a brief with save_document: a second one stands beside it.',
   input: z.object({
     title: z.string().trim().min(1).max(160),
     capability: z.string().trim().min(1).max(100).describe('What the company gains, such as “support”.'),
