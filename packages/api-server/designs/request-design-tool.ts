@@ -8,7 +8,7 @@ import { IS_REPLACED, nextPlace, replaceWaiting } from './design-job.ts'
 export const requestDesign = agentTool({
   name: 'request_design',
   description:
-    'Ask the design studio on the founder’s device to design screens. The result comes back into this conversation for the founder’s review. They decide on one design at a time: ask in one request for all the screens that they should see now, since a newer request takes the place of every design that isn’t approved yet. Name previousJobId to go on from an earlier design, with what the founder changed there in the studio since. If they went back to an older version there, name the design that it was.',
+    'Ask the design studio on the founder’s device to design screens. The result comes back into this conversation for the founder’s review. The designer sees neither this conversation nor the files attached to it: say in the prompt what it needs of them. They decide on one design at a time: ask in one request for all the screens that they should see now, since a newer request takes the place of every design that isn’t approved yet. Name previousJobId to go on from an earlier design, with what the founder changed there in the studio since. If they went back to an older version there, name the design that it was.',
   input: z.object({
     title: z.string().trim().min(1).max(300),
     prompt: z.string().min(1).max(100_000),
