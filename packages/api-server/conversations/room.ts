@@ -31,6 +31,8 @@ export interface Room {
   situation: GivenSource[]
   /** What its agent can do in Quorvane. */
   tools: AgentTool[]
+  /** Its agent reads all of the company's folders, not only the one that it works in. */
+  readsFolders?: true
 
   /**
    * Whether a turn may begin now, or go on with what was said during one that has just ended. What is said meanwhile

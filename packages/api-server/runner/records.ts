@@ -136,6 +136,8 @@ export interface TurnRequest extends GivenToTurn {
   /** How many tokens the context holds before the tool compacts it; none leaves that to the device. */
   compactAt: number | null
   workingDirectory: string | null
+  /** Folders that its agent may read besides. */
+  readableFolders?: string[]
   /** What the founder says in this turn. */
   messages: TurnMessage[]
   /** A command of the agent tool instead of words to the agent. */

@@ -1,11 +1,13 @@
 import { compactionSize, currentSessionModel, sessionEfforts } from '@quorvane/operating-contracts'
 import { type ConversationRow, conversationById } from '../conversations/conversation.ts'
+import { roomOf } from '../conversations/room.ts'
 import { chosenPosture } from '../operating-documents/posture.ts'
 import type { Store } from '../store/store.ts'
 import { givenTo } from '../turns/given/given.ts'
 import { addSources } from '../turns/receipt.ts'
 import type { RunRow } from '../turns/run.ts'
 import { COMMAND } from '../turns/speak.ts'
+import { workingDirectoriesOf } from '../workspaces/working-directories.ts'
 import type { TurnMessage, TurnRequest } from './records.ts'
 
 /** All that a device needs for a turn. */
@@ -22,6 +24,9 @@ export function turnRequest(store: Store, run: RunRow, deviceId: string): TurnRe
     workspaceId,
     workspaceSlug: slug,
     ...placeOf(conversation),
+    ...(roomOf(conversation.kind).readsFolders && {
+      readableFolders: workingDirectoriesOf(store, workspaceId),
+    }),
     engine: run.engine,
     model: currentSessionModel(run.model),
     // One that was chosen for another model stays with the conversation, but this model would refuse it.

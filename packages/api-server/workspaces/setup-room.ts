@@ -27,4 +27,5 @@ export const setupRoom: Room = {
     completeSetup,
     saveSetupBrief,
   ],
+  readsFolders: true,
 }

@@ -398,6 +398,15 @@ describe('a Build', () => {
   })
 })
 
+it('lets the agent of the setup read every folder that the founder named and that is there', async () => {
+  const { client, workspaceSlug } = founder
+  const workingDirectories = ['/code/shop', '/notes', '/gone']
+  await client.startWorkspaceSetup.mutate({ workspaceSlug, workingDirectories })
+  const { turn } = await nth(1)
+  expect(turn.folder).toBe('/code/shop')
+  expect(turn.readable).toEqual([expect.stringMatching(/attachments$/), '/code/shop', '/notes'])
+})
+
 it('lets a support agent that is out of its limit wait until that resets', async () => {
   const { client, workspaceSlug } = founder
   const { services } = server.server

@@ -143,14 +143,14 @@ export function takeTurn(context: TurnContext) {
   }
 
   async function run(): Promise<AgentEnd> {
-    const { folder, attachments, notice } = await place
+    const { folder, attachments, readable = [], notice } = await place
     const turn: Omit<AgentTurn, 'message' | 'resume'> = {
       engine: request.engine,
       model: request.model,
       effort: request.effort,
       compactAt: request.compactAt,
       folder,
-      readable: [attachments],
+      readable: [attachments, ...readable],
       mayEdit: isBuild,
       instructions: request.instructions,
       tools: request.tools.map(tool => ({

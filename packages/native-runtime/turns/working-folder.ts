@@ -8,6 +8,8 @@ export interface TurnPlace {
   folder: string
   /** Files that the founder attached to the conversation. */
   attachments: string
+  /** Further folders that the agent may read. */
+  readable?: string[]
   /** What the agent should know about its folder. */
   notice: string | null
 }
@@ -21,7 +23,8 @@ export async function findPlace(
     sessionId,
     workingDirectory,
     conversation,
-  }: Pick<TurnRequest, 'sessionId' | 'workingDirectory' | 'conversation'>,
+    readableFolders = [],
+  }: Pick<TurnRequest, 'sessionId' | 'workingDirectory' | 'conversation' | 'readableFolders'>,
   workspaceRoot: string,
   noticeOf: (workingDirectory: string) => Promise<string | null>,
 ): Promise<TurnPlace> {
@@ -29,11 +32,15 @@ export async function findPlace(
   const attachments = path.join(own, 'attachments')
   const notice = workingDirectory ? await noticeOf(workingDirectory) : null
   if (notice && conversation === 'build') throw new FolderGone(notice)
+  const notices = await Promise.all(readableFolders.map(noticeOf))
+  const readable = readableFolders
+    .filter((_, at) => notices[at] === null)
+    .map(one => path.resolve(workspaceRoot, one))
   if (workingDirectory && !notice)
-    return { folder: path.resolve(workspaceRoot, workingDirectory), attachments, notice }
+    return { folder: path.resolve(workspaceRoot, workingDirectory), attachments, readable, notice }
   const folder = path.join(own, 'files')
   await mkdir(folder, { recursive: true, mode: 0o700 })
-  return { folder, attachments, notice }
+  return { folder, attachments, readable, notice }
 }
 
 const INSTRUCTION_FILES = ['CLAUDE.md', 'AGENTS.md']

@@ -35,7 +35,9 @@ function logsInWithSh() {
 export async function codexSettings(turn: PreparedTurn, config: FoundersConfig) {
   const { url, token } = turn.toolServer
   const history = turn.history ? [turn.history] : []
-  const readable = [...(await toolFolders(turn)), ...readableFolders(turn), ...history]
+  // It takes no pattern for what may be read.
+  const shown = readableFolders(turn).filter(folder => !PATTERN.test(folder))
+  const readable = [...(await toolFolders(turn)), ...shown, ...history]
   const sandbox = sandboxFor(config, { readable, closed: namedAsClosed(turn, config, readable) })
   const off = (names: string[]) => Object.fromEntries(names.map(name => [name, { enabled: false }]))
   return {
@@ -85,10 +87,10 @@ function namedAsClosed(
 /** For the agent: Codex itself tells it that it may read all files, and its commands call missing what they can't see. */
 export const aboutSight = ({ mayEdit }: PreparedTurn) =>
   canHideDisk(process.platform)
-    ? `\n\nYour commands see your working folder and what the founder attached. Any other folder of theirs looks missing, but may well be there: ${
+    ? `\n\nYour commands see little of the disk besides your working folder. What looks missing elsewhere may well be there: ${
         mayEdit
           ? 'to read it, ask to run the command outside the sandbox.'
-          : 'say that you can’t look into it from here, and ask them to attach what you need.'
+          : 'say that you can’t look into it from here, and ask the founder to attach what you need.'
       }`
     : ''
 
