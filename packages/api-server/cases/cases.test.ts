@@ -206,3 +206,29 @@ it('names a case without a subject by its first sentence, wherever it is pointed
   store.write(() => store.run(`UPDATE links SET title = '' WHERE ref = ?`, caseId))
   expect(await linked()).toEqual([{ id: caseId, title }])
 })
+
+it('tells whoever goes on with a case what support found out', async () => {
+  const other = await founderAtWork()
+  onTestFinished(() => other.close())
+  const { founder, agent, workspaceSlug } = other
+  const { store } = other.services
+  const caseId = reportTo(other, 'Cracked bar', 'customer')
+  beginDueRuns(store)
+  const executionId = (await founder.getCase({ caseId })).investigation!.href!.split('/').at(-1)!
+  await founder.claimRunnerWork({ executionId, deviceId: 'sample' })
+  const summary = 'The bars of batch 7 crack at the weld.'
+  const reply = 'A new bar is on its way.'
+  const input = {
+    summary,
+    nextStep: 'Recall batch 7.',
+    disposition: 'needs_reply',
+    verification: { status: 'verified' },
+    reply,
+  }
+  await founder.callRunnerTool({ executionId, callId: 'report', name: 'report_case', input })
+  await founder.answerRunnerWork({ executionId, outcome: { kind: 'completed' } })
+  const { sessionId } = await founder.startMission({ workspaceSlug, objective: 'No cracked bars', caseId })
+  expect(await agent.reports(sessionId, calls('read_cases', { caseId }))).toMatchObject([
+    { supportFound: { summary, verification: 'verified' }, answerReadyUnderOperations: reply },
+  ])
+})
