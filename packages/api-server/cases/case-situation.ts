@@ -1,3 +1,4 @@
+import { nameOf } from '../conversations/conversation.ts'
 import { isSameAddress } from '../integrations/gmail/email-address.ts'
 import { leadsOf } from '../sales/sales.ts'
 import type { GivenSource } from '../turns/given/given-source.ts'
@@ -10,7 +11,7 @@ import { conversationOfCase, findCase, lastWordIn, messagesOfCase, nameOfCase } 
 import { waitOf } from './case-events.ts'
 import { caseOf, isSupport } from './investigation.ts'
 import { INBOX, isMailbox } from './known-sources.ts'
-import { openWorkOf } from './open-work.ts'
+import { initiativeOfCase, openWorkOf } from './open-work.ts'
 import { FOUNDERS_DRAFT, offeredReplyOf, savedReplyOf } from './reply-field.ts'
 
 const refOf = (caseId: string) => `case:${caseId}`
@@ -47,6 +48,7 @@ export const caseSituation: GivenSource = (store, conversation) => {
   })
   const folders = workingDirectoriesOf(store, row.workspace_id)
   const wait = waitOf(store, caseId)
+  const initiative = initiativeOfCase(store, row)
   // An offer may stand in another thread, and what was agreed in the notes of a call.
   const lead = leadsOf(store, row.workspace_id).find(
     ({ email }) => email !== '' && isSameAddress(email, customer_ref),
@@ -61,6 +63,8 @@ export const caseSituation: GivenSource = (store, conversation) => {
       `The look before this one left it waiting on ${wait.on === 'fix' ? 'a fix' : 'the customer'}: ${wait.note}`,
     wait && 'report_case ends that wait: give waitFor again where it goes on.',
     isSupport(store, conversation) ? SUPPORT : OTHERS,
+    initiative &&
+      `The founder began the initiative [${nameOf(initiative)}](/initiatives/${initiative.id}) from it, to plan what it needs (${initiative.stage}).`,
     row.source === INBOX &&
       `It is answered in the social inbox, where your reply is put: read_social_inbox tells by the threadId ${row.external_id} whether it still can be.`,
     lead &&

@@ -207,7 +207,7 @@ it('names a case without a subject by its first sentence, wherever it is pointed
   expect(await linked()).toEqual([{ id: caseId, title }])
 })
 
-it('tells whoever goes on with a case what support found out', async () => {
+it('tells whoever goes on with a case what support found out, and support who does', async () => {
   const other = await founderAtWork()
   onTestFinished(() => other.close())
   const { founder, agent, workspaceSlug } = other
@@ -231,4 +231,9 @@ it('tells whoever goes on with a case what support found out', async () => {
   expect(await agent.reports(sessionId, calls('read_cases', { caseId }))).toMatchObject([
     { supportFound: { summary, verification: 'verified' }, answerReadyUnderOperations: reply },
   ])
+  await founder.investigateCase({ workspaceSlug, caseId })
+  const { href } = (await founder.getCase({ caseId })).investigation!
+  const again = { executionId: href!.split('/').at(-1)!, deviceId: 'sample' }
+  const { turn } = await founder.claimRunnerWork(again)
+  expect(turn?.situation).toContain(`from it, to plan what it needs`)
 })

@@ -10,6 +10,7 @@ import { type CaseRow, findOwnCase, lastWordIn, messagesOfCase } from './case.ts
 import { eventsOfCase } from './case-events.ts'
 import { INBOX, unavailableSince } from './known-sources.ts'
 import { identityOf } from './list-cases.ts'
+import { initiativeOfCase } from './open-work.ts'
 import type { CaseActionLink, CaseRecord, TriageDigest } from './records.ts'
 import { replyDraftsIn, suggestionsIn } from './reply-field.ts'
 
@@ -18,13 +19,6 @@ export const getCase = signedIn
   .input(z.object({ caseId: idOf('cases') }))
   .query(({ ctx: { store, account }, input }): CaseRecord => {
     const row = findOwnCase(store, account.id, input.caseId)
-    // An abandoned one does nothing for the customer any more.
-    const initiative = store.get<{ id: string }>(
-      `SELECT c.id FROM links l JOIN conversations c ON c.id = l.conversation_id AND c.stage <> 'Abandoned'
-       WHERE l.kind = 'support_case' AND l.ref = ? AND l.workspace_id = ? ORDER BY l.rowid DESC LIMIT 1`,
-      row.id,
-      row.workspace_id,
-    )
     const messages = messagesOfCase(store, row.id)
     const answeredAt = Math.max(
       ...messages.map(({ author, writer, written_at: at }) =>
@@ -38,7 +32,7 @@ export const getCase = signedIn
     const triage = triageOf(store, row)
     return {
       ...identityOf(store, row),
-      missionId: initiative?.id ?? null,
+      missionId: initiativeOfCase(store, row)?.id ?? null,
       triage,
       source: row.source
         ? {

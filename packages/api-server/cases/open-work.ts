@@ -1,3 +1,4 @@
+import type { ConversationRow } from '../conversations/conversation.ts'
 import type { Store } from '../store/store.ts'
 import type { WorkRow } from '../work/work-rows.ts'
 import type { CaseRow } from './case.ts'
@@ -31,3 +32,12 @@ export function openWorkOf(store: Store, { id, workspace_id }: Pick<CaseRow, 'id
     ),
   }
 }
+
+/** The latest that the founder began from a case. An abandoned one does nothing for the customer any more. */
+export const initiativeOfCase = (store: Store, { id, workspace_id }: Pick<CaseRow, 'id' | 'workspace_id'>) =>
+  store.get<ConversationRow>(
+    `SELECT c.* FROM links l JOIN conversations c ON c.id = l.conversation_id AND c.stage <> 'Abandoned'
+     WHERE l.kind = 'support_case' AND l.ref = ? AND l.workspace_id = ? ORDER BY l.rowid DESC LIMIT 1`,
+    id,
+    workspace_id,
+  )
