@@ -105,6 +105,21 @@ it('lists what waits for an answer, and finds words in what was said', async () 
   expect(await titles({ limit: 1, cursor: first.nextCursor })).not.toEqual(first.items.map(one => one.title))
 })
 
+it('tells agents first of the cases in which somebody wrote last', async () => {
+  const other = await founderAtWork()
+  onTestFinished(() => other.close())
+  reportTo(other, 'Reported long ago', 'customer', 'support', 'customer')
+  reportTo(other, 'Reported since', 'customer')
+  const { workspaceSlug } = other
+  const { sessionId } = await other.founder.startMission({ workspaceSlug, objective: 'Who wrote today?' })
+  expect(await other.agent.reports(sessionId, calls('read_cases', {}))).toMatchObject([
+    [
+      { title: 'Reported long ago', lastWordAt: '2026-03-03T00:00:00Z' },
+      { title: 'Reported since', lastWordAt: '2026-03-01T00:00:00Z' },
+    ],
+  ])
+})
+
 it('gives agents of an endless conversation the latest that they can read', async () => {
   const messages = Array.from({ length: 60 }, (_, minute) => ({
     author: 'customer',

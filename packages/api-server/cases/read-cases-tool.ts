@@ -76,11 +76,13 @@ export const readCases = agentTool({
       topic: string
       state: string
       reportedAt: string
+      lastWordAt: string
       waitsFor: 'founder' | null
     }>(
       `SELECT id AS caseId, title, customer_ref AS customer, topic, state, reported_at AS reportedAt,
+         ifnull((SELECT max(written_at) FROM case_messages WHERE case_id = c.id), reported_at) AS lastWordAt,
          iif(${needsFounder('c')}, 'founder', NULL) AS waitsFor FROM cases c
-       WHERE workspace_id = ? ORDER BY reported_at DESC, rowid DESC`,
+       WHERE workspace_id = ? ORDER BY lastWordAt DESC, rowid DESC`,
       workspaceId,
     )
     const found = new Set(
