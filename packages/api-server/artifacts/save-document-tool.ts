@@ -84,6 +84,11 @@ function writtenText(store: Store, workspaceId: string, id: string): ArtifactRow
     id,
     workspaceId,
   )
-  if (!row) throw notFound('document')
-  return row
+  if (row) return row
+  if (onlyArtifact(store, workspaceId, 'support_notes')?.id === id)
+    throw new Refusal(
+      'FORBIDDEN',
+      'These notes are kept by the support agent, with save_support_notes, and by the founder, under Operations → CX notes.',
+    )
+  throw notFound('document')
 }

@@ -30,7 +30,7 @@ it('keeps one text a company, with its history, which no stale or too long save 
   expect(written).toEqual([])
 })
 
-it('gives the notes to the support agent alone, which writes over nothing newer', async () => {
+it('gives the notes whole to the support agent alone, which writes over nothing newer', async () => {
   const { services } = server.server
   const founder = caller(services, 'ada@example.com')
   const workspace = await founder.createWorkspace({ name: 'Quay', timezone: 'UTC' })
@@ -46,7 +46,10 @@ it('gives the notes to the support agent alone, which writes over nothing newer'
       'SELECT * FROM conversations WHERE subject_id = ?',
       id,
     )!
-    told.push(givenTo(services.store, conversation).situation.includes('Berth 7 floods.'))
+    const { situation, instructions } = givenTo(services.store, conversation)
+    told.push(situation.includes('Berth 7 floods.'))
+    // Whoever writes an offer or a post can look there, too.
+    expect(instructions).toContain('- CX notes (')
     const run = services.store.get<{ id: string }>(
       'SELECT id FROM runs WHERE conversation_id = ?',
       conversation.id,
