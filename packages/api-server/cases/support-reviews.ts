@@ -21,6 +21,7 @@ export const supportReviews = (store: Store, workspaceId: string) =>
     )
     .map(({ runId, caseId, conversationId, at }) => ({
       runId,
+      caseId,
       at,
       title: nameOfCase(store, caseId),
       summary: firstLine(lastReply(store, conversationId)),

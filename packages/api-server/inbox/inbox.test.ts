@@ -715,3 +715,20 @@ it('names in a case who complains, not who commented last', async () => {
     title: 'Is there room for two boats side by side?',
   })
 })
+
+it('tells the brief whose case nobody can answer any more', async () => {
+  const { threadId, read } = await open('conversation')
+  await at.founder.makeInboxCase({ ...own, input: { threadId } })
+  const caseId = (await read()).thread.caseId!
+  beginDueRuns(at.services.store)
+  const executionId = (await at.founder.getCase({ caseId })).investigation!.href!.split('/').at(-1)!
+  await at.founder.claimRunnerWork({ executionId, deviceId: 'sample' })
+  await at.founder.answerRunnerWork({ executionId, outcome: { kind: 'completed' } })
+  const told = () =>
+    companySituation(at.services.store, { workspace_id: workspaceId } as ConversationRow)!.text.match(
+      /a customer’s case.*/,
+    )?.[0]
+  expect(told()).not.toContain('within a day')
+  clock = 25 * HOUR
+  expect(told()).toContain('within a day')
+})

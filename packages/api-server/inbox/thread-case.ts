@@ -13,6 +13,7 @@ import {
   stands,
   withAnswers,
 } from './answers.ts'
+import { limitOf } from './network-limits.ts'
 import {
   draftOf,
   everyComment,
@@ -110,6 +111,12 @@ const threadOf = (store: Store, caseId: string) =>
 export function isFounderAnswering(store: Store, caseId: string): boolean {
   const row = threadOf(store, caseId)
   return Boolean(row && draftOf(row)?.by === 'founder')
+}
+
+/** Why the network of a case's thread lets nobody answer there any more. */
+export function limitOfCase(store: Store, caseId: string): string | null {
+  const row = threadOf(store, caseId)
+  return row ? limitOf(listedOf(row).platform, wordsOf(row), store.now()) : null
 }
 
 /** What was written in the case stands in the thread, which alone can send it. */

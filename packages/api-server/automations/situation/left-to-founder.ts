@@ -4,6 +4,7 @@ import { buildsAwaitingReply } from '../../builds/initiative-builds.ts'
 import { needsFounder } from '../../cases/needs-founder.ts'
 import { supportReviews } from '../../cases/support-reviews.ts'
 import { nameOf } from '../../conversations/conversation.ts'
+import { limitOfCase } from '../../inbox/thread-case.ts'
 import type { MissionSummary } from '../../initiatives/records.ts'
 import type { Store } from '../../store/store.ts'
 
@@ -38,10 +39,11 @@ export function customersWaiting(store: Store, workspaceId: string, clock: (at: 
   )!
   const others = count - reviews.length
   return [
-    ...reviews.map(
-      ({ runId, title, summary, at }) =>
-        `[${title}](/automations/runs/${runId}), a customer’s case, ${clock(at)}: ${summary}`,
-    ),
+    ...reviews.map(({ runId, caseId, title, summary, at }) => {
+      // Its agent may have said days ago that the answer need only be sent.
+      const late = limitOfCase(store, caseId)
+      return `[${title}](/automations/runs/${runId}), a customer’s case, ${clock(at)}: ${summary}${late ? ` (${late})` : ''}`
+    }),
     ...(others
       ? [
           `[${counted(others, 'case')} of customers](/operations) that the support agent has no findings on yet; read_cases names them`,
