@@ -173,6 +173,37 @@ it('goes back to no closed case when the founder decides on what the support age
   expect(await investigation(closed!)).toMatchObject({ status: 'finished' })
 })
 
+it('tells each look at a case what became of what an earlier one proposed, whichever heard of it', async () => {
+  const other = await founderAtWork()
+  onTestFinished(() => other.close())
+  const { founder, workspaceSlug } = other
+  const [caseId, another] = ['Paid twice', 'Prices'].map(title => reportTo(other, title, 'customer'))
+  const look = async (id = caseId!, propose = false) => {
+    beginDueRuns(other.services.store)
+    const { href } = (await founder.getCase({ caseId: id })).investigation!
+    const executionId = href!.split('/').at(-1)!
+    const { turn } = await founder.claimRunnerWork({ executionId, deviceId: 'sample' })
+    const input = { slug: 'build-rules', archive: true, reason: 'It was too long.' }
+    if (propose)
+      await founder.callRunnerTool({ executionId, callId: 'ask', name: 'propose_rule_change', input })
+    await founder.answerRunnerWork({ executionId, outcome: { kind: 'completed' } })
+    return turn!.situation
+  }
+  await look(caseId, true)
+  await look(another)
+  await founder.investigateCase({ workspaceSlug, caseId: caseId! })
+  await look()
+  const [row] = await founder.listDecisionQueue({ workspaceSlug })
+  if (row?.kind !== 'action') throw new Error('Nothing waits.')
+  await founder.decideAction({ actionId: row.id, decision: 'approve', expectedActionHash: row.actionHash })
+  // The first one goes on, and hears of it.
+  await look()
+  await founder.investigateCase({ workspaceSlug, caseId: another! })
+  await look(another)
+  await founder.investigateCase({ workspaceSlug, caseId: caseId! })
+  expect(await look()).toMatch(/what your earlier runs proposed\n- .*: Approved: /)
+})
+
 it('does not wait for a support agent that was switched off', async () => {
   const { automations } = await at.founder.listAutomations(own)
   const { id } = automations.find(({ config }) => builtInOf(config) === 'support')!
