@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { agentTool } from '../host-tools/agent-tool.ts'
 import { outward } from '../host-tools/outward-words.ts'
-import { isFounderAnswering, offerInThread } from '../inbox/thread-case.ts'
+import { isFounderAnswering, limitOfCase, offerInThread } from '../inbox/thread-case.ts'
 import { Refusal } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
 import { documentOf, findWorkRow } from '../work/work-rows.ts'
@@ -165,7 +165,8 @@ export const reportCase = agentTool({
       ? 'The founder sees no reply while the verification needs evidence.'
       : isHeld
         ? `The reply field holds another answer. ${FOUNDERS_DRAFT}`
-        : isOvertaken && (last?.author === 'support' ? ANSWERED : WRITTEN_AGAIN)
+        : (isOvertaken && (last?.author === 'support' ? ANSWERED : WRITTEN_AGAIN)) ||
+          limitOfCase(store, row.id)
     return {
       saved: true,
       replyOffered: Boolean(given.reply) && !replyWithheld,

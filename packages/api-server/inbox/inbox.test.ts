@@ -716,7 +716,7 @@ it('names in a case who complains, not who commented last', async () => {
   })
 })
 
-it('tells the brief whose case nobody can answer any more', async () => {
+it('tells the brief and support whose case nobody can answer any more', async () => {
   const { threadId, read } = await open('conversation')
   await at.founder.makeInboxCase({ ...own, input: { threadId } })
   const caseId = (await read()).thread.caseId!
@@ -731,4 +731,8 @@ it('tells the brief whose case nobody can answer any more', async () => {
   expect(told()).not.toContain('within a day')
   clock = 25 * HOUR
   expect(told()).toContain('within a day')
+  expect(await supportOffers(caseId, 'Yes, two.')).toMatchObject({
+    replyOffered: false,
+    replyWithheld: expect.stringContaining('within a day'),
+  })
 })
