@@ -37,10 +37,12 @@ export const eventsOfCase = (store: Store, caseId: string) =>
   store.all<CaseEventRow>('SELECT * FROM case_events WHERE case_id = ? ORDER BY rowid', caseId)
 
 /** What the agent's latest look left to wait for, also once that look has come; none when it or the founder decided more. */
-export function waitOf(store: Store, caseId: string): { on: string; note: string } | null {
+export function waitOf(store: Store, caseId: string) {
   const last = eventsOfCase(store, caseId).findLast(
     ({ kind }) => kind === 'assessment' || kind === 'decision',
   )
-  const { kind, on } = JSON.parse(last?.metadata ?? '{}') as JsonObject
-  return last && kind === 'wait' ? { on: String(on), note: last.body } : null
+  const { kind, on, until } = JSON.parse(last?.metadata ?? '{}') as JsonObject
+  return last && kind === 'wait'
+    ? { on: String(on), until: until ? String(until) : null, note: last.body }
+    : null
 }

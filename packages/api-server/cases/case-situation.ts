@@ -1,6 +1,8 @@
+import { timezoneOf } from '../account/clock.ts'
 import { nameOf } from '../conversations/conversation.ts'
 import { isSameAddress } from '../integrations/gmail/email-address.ts'
 import { leadsOf } from '../sales/sales.ts'
+import { localTime } from '../text.ts'
 import type { GivenSource } from '../turns/given/given-source.ts'
 import { sourcesOf } from '../turns/receipt.ts'
 import type { RunRow } from '../turns/run.ts'
@@ -48,6 +50,9 @@ export const caseSituation: GivenSource = (store, conversation) => {
   })
   const folders = workingDirectoriesOf(store, row.workspace_id)
   const wait = waitOf(store, caseId)
+  const until = wait?.until
+    ? `, which was until ${localTime(wait.until, timezoneOf(store, row.workspace_id))}`
+    : ''
   const initiative = initiativeOfCase(store, row)
   // An offer may stand in another thread, and what was agreed in the notes of a call.
   const lead = leadsOf(store, row.workspace_id).find(
@@ -61,7 +66,7 @@ export const caseSituation: GivenSource = (store, conversation) => {
     `# The customer’s case (${caseId})`,
     wait &&
       `The look before this one left it waiting on ${wait.on === 'fix' ? 'a fix' : 'the customer'}: ${wait.note}`,
-    wait && 'report_case ends that wait: give waitFor again where it goes on.',
+    wait && `report_case ends that wait${until}: give waitFor again where it goes on.`,
     isSupport(store, conversation) ? SUPPORT : OTHERS,
     initiative &&
       `The founder began the initiative [${nameOf(initiative)}](/initiatives/${initiative.id}) from it, to plan what it needs (${initiative.stage}).`,

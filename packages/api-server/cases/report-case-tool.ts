@@ -150,8 +150,10 @@ export const reportCase = agentTool({
       addCaseEvent(store, touch, row, { ...event, author: 'agent' })
     const asks = given.founderQuestions.length > 0 && { asks: upTo ?? null, runId: run.id }
     say({ kind: 'assessment', body: given.summary, metadata: { nextStep: given.nextStep, ...asks } })
-    if (given.waitFor)
-      say({ kind: 'decision', body: given.waitFor.note, metadata: { kind: 'wait', on: given.waitFor.on } })
+    if (given.waitFor) {
+      const { note, ...wait } = given.waitFor
+      say({ kind: 'decision', body: note, metadata: { kind: 'wait', ...wait } })
+    }
     if (given.reply && isVerified) {
       say({ kind: 'suggestion', body: given.reply, metadata: { runId: run.id, answers: upTo ?? null } })
       if (row.source === INBOX) offerInThread(store, touch, row, given.reply, 'agent')

@@ -558,6 +558,8 @@ it('keeps what the support agent found, and looks again when the agent asked for
   const { store } = at.services
   const talk = store.get<ConversationRow>('SELECT * FROM conversations ORDER BY rowid DESC')!
   expect(caseSituation(store, talk)?.text).toContain('waiting on a fix: The new lock')
+  // Whoever writes before that day ends the wait, and the agent is to set it again.
+  expect(caseSituation(store, talk)?.text).toMatch(/ends that wait, which was until \w{3},? \d+ \w+/)
 })
 
 it('keeps the date to look again while the agent is off, also when the customer writes', async () => {
