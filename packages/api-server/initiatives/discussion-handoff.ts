@@ -3,6 +3,7 @@ import { z } from 'zod'
 import { artifactIn } from '../artifacts/artifact-in.ts'
 import { type ConversationRow, nameOf } from '../conversations/conversation.ts'
 import { IS_DISCUSSION } from '../discussions/discussion.ts'
+import { toldVerdict } from '../outcomes/outcomes.ts'
 import { notFound } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
@@ -45,7 +46,10 @@ export const begunInitiatives: GivenSource = (store, { id }) => {
     HANDOFF,
   )
   if (begun.length === 0) return null
-  const lines = begun.map(initiative => `- ${nameOf(initiative)}: ${initiative.stage}`)
+  const lines = begun.map(initiative => {
+    const verdict = initiative.stage === 'Resolved' && toldVerdict(store, initiative.id)
+    return `- ${nameOf(initiative)}: ${initiative.stage}${verdict ? `; ${verdict}` : ''}`
+  })
   return {
     text: `# Initiatives that the founder began from this discussion\n${lines.join('\n')}`,
     sources: [],

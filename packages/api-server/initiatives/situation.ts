@@ -9,6 +9,7 @@ import type { LinkKind } from '../conversations/records.ts'
 import { ledgerOf } from '../decisions/actions.ts'
 import { IS_REPLACED } from '../designs/design-job.ts'
 import { latestChecks } from '../observations/next-check.ts'
+import { toldVerdict } from '../outcomes/outcomes.ts'
 import { deadlineOf } from '../social/post.ts'
 import type { Store } from '../store/store.ts'
 import { localTime } from '../text.ts'
@@ -29,8 +30,10 @@ export const initiativeSituation: GivenSource = (store, conversation) => {
   const { id, workspace_id } = conversation
   const clock = (at: string) => localTime(at, timezoneOf(store, workspace_id))
   const contract = contractOf(initiativeOf(store, id))
+  const verdict = toldVerdict(store, id)
   const sections = [
     `Stage: ${conversation.stage}`,
+    verdict && `When the founder last resolved it: ${verdict}`,
     contract && `Approved outcome: ${contract.target}`,
     list(
       'Builds',

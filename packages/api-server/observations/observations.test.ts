@@ -637,9 +637,17 @@ it('asks for a decision from its day on, until the initiative has its verdict', 
   await at.founder.resolveMission({ sessionId, verdict: 'met', summary: 'It works.' })
   expect(await attention()).toEqual([])
   expect(toldToBrief()).not.toContain('wanted to decide')
+  // Its checks go on, and remind nobody of a decision that was made.
+  await at.founder.checkObservation({ ...own, id })
+  const { situation } = (await claim((await read(id)).currentRun!.id)).turn!
+  expect(situation).not.toContain('wants to decide')
+  expect(situation).toContain('the founder’s words: It works.')
+  await at.founder.stopObservationCheck({ ...own, id })
   // It is taken up again, and wants another one.
   await at.founder.steerMission({ sessionId, content: 'Does it last?' })
   expect(await attention()).toEqual([id])
+  const { run } = await at.founder.getMission({ sessionId })
+  expect((await claim(run!.id)).turn!.situation).toContain('verdict: met; the founder’s words: It works.')
 })
 
 describe('a saved baseline', () => {

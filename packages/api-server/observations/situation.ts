@@ -4,8 +4,10 @@ import {
   insightPeriodLabel,
   type ObservationConfig,
 } from '@quorvane/operating-contracts'
+import { conversationById, isClosed } from '../conversations/conversation.ts'
 import { toldReading } from '../insights/told-readings.ts'
 import { promptNews } from '../notifications/prompt-news.ts'
+import { toldVerdict } from '../outcomes/outcomes.ts'
 import type { JsonObject } from '../records.ts'
 import type { Store } from '../store/store.ts'
 import { shortened } from '../text.ts'
@@ -25,6 +27,8 @@ export const observationSituation: GivenSource = (store, { id }) => {
   const config = JSON.parse(check.definition) as ObservationConfig
   const { successCriteria, startedAt, decideBy, measures, missionId } = config.observation
   const promises = promisesOf(store, missionId)
+  const isDecided = missionId !== null && isClosed(conversationById(store, missionId))
+  const verdict = isDecided && toldVerdict(store, missionId)
   const readings = readingsOf(check)
   const earlier = latestChecks(store, check.automation_id, 5).filter(one => one.runId !== check.run_id)
   const others = check.kind === 'exploratory' ? [] : notRead(store, check, config)
@@ -39,7 +43,9 @@ export const observationSituation: GivenSource = (store, { id }) => {
     // Founders choose it so that nothing before it is taken for an effect.
     startedAt &&
       `Start of the observation, or launch of what it watches: ${dayIn(new Date(startedAt), config.timezone)}.`,
-    decideBy && `The founder wants to decide by ${decideBy}.`,
+    verdict
+      ? `The founder has decided, and resolved the initiative that this is about: ${verdict}`
+      : decideBy && `The founder wants to decide by ${decideBy}.`,
     ...readings.map(reading => {
       const { label, role, purpose, criterion, maturityNote, filters, signalId } = measures.find(
         one => one.id === reading.measureId,

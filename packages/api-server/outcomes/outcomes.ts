@@ -5,6 +5,7 @@ import { type ConversationRow, nameOf } from '../conversations/conversation.ts'
 import type { Verdict } from '../initiatives/records.ts'
 import { fromNow } from '../store/from-now.ts'
 import type { Store } from '../store/store.ts'
+import { cut } from '../text.ts'
 import { inWorkspace } from '../trpc.ts'
 import { measuredVerdict } from './measured-verdict.ts'
 import type { Outcome } from './records.ts'
@@ -38,12 +39,16 @@ export function recordOutcome(
   return { verdict, overrode: verdict !== chosen }
 }
 
-/** What the founder concluded when they resolved it last. */
-export const verdictOf = (store: Store, missionId: string) =>
-  store.get<Pick<OutcomeRow, 'verdict' | 'summary'>>(
+/** For agents, what the founder concluded when they resolved it last: it stands in no document. */
+export function toldVerdict(store: Store, missionId: string) {
+  const found = store.get<Pick<OutcomeRow, 'verdict' | 'summary'>>(
     'SELECT verdict, summary FROM outcomes WHERE mission_id = ? ORDER BY rowid DESC LIMIT 1',
     missionId,
   )
+  return (
+    found && `verdict: ${found.verdict.replace('_', ' ')}; the founder’s words: ${cut(found.summary, 500)}`
+  )
+}
 
 /** The newest first. */
 export const listOutcomes = inWorkspace

@@ -2,7 +2,7 @@ import { timezoneOf } from '../../account/clock.ts'
 import { nameOf } from '../../conversations/conversation.ts'
 import { missionBoard } from '../../initiatives/board.ts'
 import type { MissionSummary } from '../../initiatives/records.ts'
-import { verdictOf } from '../../outcomes/outcomes.ts'
+import { toldVerdict } from '../../outcomes/outcomes.ts'
 import type { CreativeRun } from '../../productions/records.ts'
 import { restingRuns } from '../../productions/run-record.ts'
 import { filmsToPost } from '../../programs/posts-of-film.ts'
@@ -10,7 +10,7 @@ import { waitingLeads } from '../../sales/due-leads.ts'
 import { missingPosts } from '../../social/missing-posts.ts'
 import { publishingOf } from '../../social/publishing.ts'
 import type { Store } from '../../store/store.ts'
-import { cut, localTime } from '../../text.ts'
+import { localTime } from '../../text.ts'
 import { troublesIn } from '../../troubles/list-troubles.ts'
 import type { GivenSource } from '../../turns/given/given-source.ts'
 import { buildsToAnswer, customersWaiting, leftToFounder } from './left-to-founder.ts'
@@ -107,18 +107,10 @@ const restsFor = ({ id, brief, nextAction, lastError, lastReply, programId }: Cr
 const stateOf = (store: Store, row: MissionSummary) =>
   [
     row.stage,
-    row.stage === 'Resolved' && concludedOn(store, row.id),
+    row.stage === 'Resolved' && toldVerdict(store, row.id),
     row.tasks && `${row.tasks.done} of ${row.tasks.total} tasks done, ${row.tasks.blocked} blocked`,
     row.latestRun?.status === 'Failed' && `latest turn failed: ${row.latestRun.errorMessage}`,
     row.lastReply && `last said: ${row.lastReply.slice(0, 200)}`,
   ]
     .filter(Boolean)
     .join('; ')
-
-/** What the founder decided with it stands in no document. */
-function concludedOn(store: Store, missionId: string) {
-  const found = verdictOf(store, missionId)
-  return (
-    found && `verdict: ${found.verdict.replace('_', ' ')}; the founder’s words: ${cut(found.summary, 500)}`
-  )
-}
