@@ -1,5 +1,6 @@
 import { actionReference } from '@quorvane/operating-contracts'
 import { timezoneOf } from '../account/clock.ts'
+import type { AutomationRow } from '../automations/automation.ts'
 import { initiativeBuilds } from '../builds/initiative-builds.ts'
 import { BUILDS } from '../builds/own-record.ts'
 import type { InitiativeBuild } from '../builds/records.ts'
@@ -9,10 +10,11 @@ import type { LinkKind } from '../conversations/records.ts'
 import { ledgerOf } from '../decisions/actions.ts'
 import { IS_REPLACED } from '../designs/design-job.ts'
 import { latestChecks } from '../observations/next-check.ts'
+import { observationOf } from '../observations/observation.ts'
 import { toldVerdict } from '../outcomes/outcomes.ts'
 import { deadlineOf } from '../social/post.ts'
 import type { Store } from '../store/store.ts'
-import { localTime } from '../text.ts'
+import { cut, localTime } from '../text.ts'
 import type { GivenSource } from '../turns/given/given-source.ts'
 import { toldTask } from '../work/told-task.ts'
 import { documentOf, type WorkRow } from '../work/work-rows.ts'
@@ -89,9 +91,16 @@ function standing(store: Store, { id, kind, enabled, status }: SetupItem) {
   if (kind === 'automation') return enabled ? 'on' : 'off; only the founder turns it on'
   if (status === 'planned') return 'not started; nothing is read before the founder starts it'
   const [check] = latestChecks(store, id, 1)
-  return check
-    ? `${status}; last found ${check.checkedAt.slice(0, 10)}: ${check.headline}`
-    : `${status}; no check yet`
+  const { closingNote } = observationOf(
+    store.get<AutomationRow>('SELECT * FROM automations WHERE id = ?', id)!,
+  ).observation
+  return [
+    status,
+    check ? `last found ${check.checkedAt.slice(0, 10)}: ${check.headline}` : 'no check yet',
+    closingNote && `the founder’s closing note: ${cut(closingNote, 1000)}`,
+  ]
+    .filter(Boolean)
+    .join('; ')
 }
 
 /**

@@ -97,12 +97,14 @@ it('stands in the brief with what its latest check found', async () => {
   )
 })
 
-it('tells the brief what the founder concluded when they ended one, and when they resolved an initiative', async () => {
-  const { id } = await save([measureOf({ label: 'Calls' })])
+it('tells its initiative and the brief what the founder concluded when they ended one, and the brief a verdict', async () => {
+  const { sessionId } = await at.founder.startMission({ ...own, objective: 'Open earlier' })
+  const { id } = await save([measureOf({ label: 'Calls' })], { missionId: sessionId })
   const expectedRevision = (await read(id)).config.observation.revision
   const closingNote = 'We stop counting calls.'
   await at.founder.setObservationStatus({ ...own, id, expectedRevision, status: 'ended', closingNote })
-  const { sessionId } = await at.founder.startMission({ ...own, objective: 'Open earlier' })
+  const { run } = await at.founder.getMission({ sessionId })
+  expect((await claim(run!.id)).turn!.situation).toContain(closingNote)
   const summary = 'We open at ten again.'
   await at.founder.resolveMission({ sessionId, verdict: 'not_met', summary, requestId: 'resolved' })
   const { automations } = await at.founder.listAutomations(own)
