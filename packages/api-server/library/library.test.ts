@@ -83,3 +83,25 @@ it('lets an agent find what is older than the documents that it is told of', asy
   expect(found).toMatchObject([{ artifactId, title: 'Terms' }])
   await close()
 })
+
+it('tells an agent that its document no longer says what it wrote', async () => {
+  const { founder, agent, services, workspaceSlug, close } = await founderAtWork()
+  const { sessionId } = await founder.startMission({ workspaceSlug, objective: 'Write to the marinas' })
+  const offer = { title: 'Offer', content: 'From €49.' }
+  const [saved] = await agent.reports(sessionId, calls('save_document', offer))
+  const { artifactId: id } = saved as { artifactId: string }
+  const told = () => givenTo(services.store, conversationById(services.store, sessionId)).instructions
+  expect(told()).not.toContain('changed since')
+  const { revision: expectedRevision, ...document } = await founder.getCompanyLibraryDocument({
+    workspaceSlug,
+    id,
+  })
+  await founder.saveCompanyLibraryDocument({
+    ...document,
+    workspaceSlug,
+    expectedRevision,
+    content: 'From €59.',
+  })
+  expect(told()).toContain(`- Offer (${id}), changed since you saved it`)
+  await close()
+})

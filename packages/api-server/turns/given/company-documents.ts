@@ -1,4 +1,5 @@
 import { findDocuments } from '../../artifacts/find-documents.ts'
+import type { Store } from '../../store/store.ts'
 import type { GivenSource } from './given-source.ts'
 
 const LISTED = 40
@@ -7,7 +8,13 @@ const LISTED = 40
 export const companyDocuments: GivenSource = (store, conversation) => {
   const documents = findDocuments(store, conversation)
   if (!documents.length) return null
-  const lines = documents.slice(0, LISTED).map(({ artifactId, title }) => `- ${title} (${artifactId})`)
+  const changed = changedByOthers(store, conversation.id)
+  const lines = documents
+    .slice(0, LISTED)
+    .map(
+      ({ artifactId, title }) =>
+        `- ${title} (${artifactId})${changed.has(artifactId) ? ', changed since you saved it' : ''}`,
+    )
   // A founder's oldest rule may be the one that counts.
   const more =
     documents.length > LISTED
@@ -25,3 +32,15 @@ export const companyDocuments: GivenSource = (store, conversation) => {
     ],
   }
 }
+
+/** An agent relies on what it wrote itself, which the founder may have corrected in the Library. */
+const changedByOthers = (store: Store, conversationId: string) =>
+  new Set(
+    store
+      .all<{ id: string }>(
+        `SELECT a.id FROM left_versions l JOIN artifacts a ON a.id = l.subject_id AND a.version_id <> l.version_id
+         WHERE l.conversation_id = ?`,
+        conversationId,
+      )
+      .map(({ id }) => id),
+  )
