@@ -1,12 +1,12 @@
 import { automationOf, configOf } from '../automations/automation.ts'
 import type { GivenSource } from '../turns/given/given-source.ts'
-import { latestReadings } from './latest-readings.ts'
+import { toldLatest } from './latest-readings.ts'
 
 /** The metrics that the founder attached to an automation, as they stand now. */
 export const metricsContext: GivenSource = (store, conversation) => {
   const automation = automationOf(store, conversation)
   const ids = (automation && configOf(automation).metrics?.metricIds) ?? []
-  const readings = latestReadings(store, conversation.workspace_id).filter(reading =>
+  const readings = toldLatest(store, conversation.workspace_id).filter(reading =>
     ids.includes(reading.metricId),
   )
   if (!readings.length) return null

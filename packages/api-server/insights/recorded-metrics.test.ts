@@ -71,6 +71,16 @@ it('tells an agent for which days a total counts', async () => {
   })
 })
 
+it('tells agents by the founder’s clock when a number was true', async () => {
+  await at.founder.updateAccountTimezone({ timezone: 'America/New_York' })
+  const observedAt = '2026-03-09T20:10:00-04:00'
+  const metricId = await record({}, [{ value: 29, observedAt }])
+  const [told] = await at.agent.reports(sessionId, calls('read_metrics', {}))
+  const { latest } = told as { latest: { metricId: string }[] }
+  expect(latest.find(one => one.metricId === metricId)).toMatchObject({ observedAt })
+  await at.founder.updateAccountTimezone({ timezone: 'UTC' })
+})
+
 it('counts a corrected number once, and two sources of one day both', async () => {
   const observedAt = '2026-03-02T00:00:00Z'
   const metricId = await record({}, [
