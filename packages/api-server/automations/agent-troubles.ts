@@ -53,19 +53,17 @@ export function restingTroubles(store: Store, workspaceId: string): Trouble[] {
 }
 
 /**
- * Whose last run broke off, until it is taken up again or another comes to its end. What customers wait for is told with
- * their cases.
+ * Whose last run broke off, until it is taken up again or another begins. What customers wait for is told with their
+ * cases.
  */
 export const failedAgents = (store: Store, workspaceId: string): Trouble[] =>
   store
     .all<{ id: string; name: string; runId: string; error: string | null }>(
       `SELECT a.id, a.config ->> '$.name' AS name, r.id AS runId, r.error FROM automations a JOIN runs r ON r.rowid = (
          SELECT max(r.rowid) FROM runs r JOIN conversations c ON c.id = r.conversation_id
-         WHERE c.subject_id = a.id AND r.finished_at IS NOT NULL)
+         WHERE c.subject_id = a.id)
        WHERE a.workspace_id = ? AND a.enabled = 1 AND NOT ${STANDS_STILL} AND r.status = 'Failed'
-         AND a.config -> '$.support' IS NULL AND ${IS_AUTOMATION}
-         AND NOT EXISTS (SELECT 1 FROM runs WHERE conversation_id = r.conversation_id AND finished_at IS NULL)
-       ORDER BY a.rowid`,
+         AND a.config -> '$.support' IS NULL AND ${IS_AUTOMATION} ORDER BY a.rowid`,
       workspaceId,
     )
     .map(({ id, name, runId, error }) => ({

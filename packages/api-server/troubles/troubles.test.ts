@@ -62,6 +62,8 @@ it('names agents whose tool serves nobody, in each company and for as long as th
     ])
   }
   pass(2)
+  // The brief is written now, and would tell of itself that it broke off.
+  expect(await troubles()).toMatchObject([{ title: '“Support” waits for its agent tool' }])
   for (const _customer of ['Late', 'Lost', 'Wet']) {
     await runsEnd()
     pass(0)
