@@ -25,7 +25,8 @@ const ON_NETWORKS =
   'People on social networks who wait for the founder, who finds them under Growth:\n- read_social_inbox with onlyWaiting asks the networks, and names them'
 
 /** Where the company's work stands, for agents that report on it or look after it. */
-export const companySituation: GivenSource = (store, { id, workspace_id, subject_id }) => {
+export const companySituation: GivenSource = (store, conversation) => {
+  const { id, workspace_id } = conversation
   const timezone = timezoneOf(store, workspace_id)
   const clock = (at: string) => localTime(at, timezone)
   const all = missionBoard(store, workspace_id)
@@ -77,7 +78,7 @@ export const companySituation: GivenSource = (store, { id, workspace_id, subject
       ...observed(store, workspace_id, clock),
       ...concluded(store, workspace_id, id, clock),
     ]),
-    list('What the founder’s other agents last reported', reported(store, workspace_id, subject_id, clock)),
+    list('What the founder’s other agents last reported', reported(store, workspace_id, conversation, clock)),
   ]
   return {
     text: `# Where the company’s work stands\n${sections.join('\n\n')}`,

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { founderAtWork } from '../../testing/founder-at-work.ts'
+import { tellAgent } from '../../turns/tell-agent.ts'
 
 const config = {
   version: 2 as const,
@@ -58,6 +59,10 @@ it('tells every later run what the founder said to one, and other agents what it
     await takes(written.runId)
     await ends(written.runId, 'All is well.')
   }
+  // A first try in vain has told nobody anything.
+  const { runId: executionId } = await founder.runAutomation({ workspaceSlug, id: other.id })
+  const outcome = { kind: 'failed', message: 'It can’t reach its service.', reason: 'tool-away' } as const
+  await founder.answerRunnerWork({ executionId, outcome })
   const next = await founder.runAutomation({ workspaceSlug, id: other.id })
   const situation = await takes(next.runId)
   for (const said of ['Berth 4 is paid.', 'Berth 7 is paid.', 'Two price lists disagree.'])
@@ -114,5 +119,26 @@ it('tells a run which words of the founder are older than its prompt', async () 
   const situation = await runs((await founder.runAutomation({ workspaceSlug, id })).runId)
   expect(situation).toContain(': (before your prompt was changed) Leave out the prices.')
   expect(situation).toContain(': Be brief.')
+  await close()
+})
+
+it('tells a run what became of its proposals since the last one that ended well, also after a try in vain', async () => {
+  const { founder, services, workspaceSlug, close } = await founderAtWork()
+  const { id } = await founder.saveAutomation({ workspaceSlug, config, enabled: true })
+  const runs = async (outcome: Parameters<typeof founder.answerRunnerWork>[0]['outcome']) => {
+    const { runId: executionId } = await founder.runAutomation({ workspaceSlug, id })
+    const { turn } = await founder.claimRunnerWork({ executionId, deviceId: 'sample' })
+    await founder.answerRunnerWork({ executionId, outcome })
+    return turn!.situation
+  }
+  await runs({ kind: 'completed' })
+  const { store } = services
+  const { id: run } = store.get<{ id: string }>('SELECT id FROM conversations WHERE subject_id = ?', id)!
+  const about = { kind: 'proposal', id: 'post', name: 'a post' } as const
+  store.write(touch => tellAgent(store, touch, run, { what: 'Published', about }, { goesOn: false }))
+  const vain = { kind: 'failed', message: 'It can’t reach its service.', reason: 'tool-away' } as const
+  for (const outcome of [vain, vain, { kind: 'completed' } as const])
+    expect(await runs(outcome)).toContain('Published: ')
+  expect(await runs(vain)).not.toContain('Published: ')
   await close()
 })

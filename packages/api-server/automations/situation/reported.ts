@@ -1,6 +1,8 @@
 import { IS_SUPPORT } from '../../cases/investigation.ts'
+import type { ConversationRow } from '../../conversations/conversation.ts'
 import type { Store } from '../../store/store.ts'
 import { type AutomationRow, configOf, IS_AUTOMATION } from '../automation.ts'
+import { LAST_RUN } from './last-run.ts'
 import { LISTED } from './listed.ts'
 import { reportOf } from './report-of.ts'
 
@@ -8,12 +10,12 @@ const LONGEST = 600
 
 /**
  * What agents found by the clock or on an event stands nowhere else; each knows its own. Of each the latest report, and all
- * since the run before this one: an agent that works on events may have had several. Support's findings stand in its cases.
+ * since the run before that ended well: an agent that works on events may have had several. Support's findings stand in its cases.
  */
 export const reported = (
   store: Store,
   workspaceId: string,
-  own: string | null | undefined,
+  { id, subject_id: own }: Pick<ConversationRow, 'id' | 'subject_id'>,
   clock: (at: string) => string,
 ) =>
   store
@@ -26,11 +28,11 @@ export const reported = (
          WHERE a.workspace_id = ? AND a.id IS NOT ? AND ${IS_AUTOMATION}
            AND NOT (${IS_SUPPORT}) AND json_extract(a.config, '$.brief') IS NULL GROUP BY c.id)
          JOIN automations ON id = automation
-       WHERE nth = 1 OR at > (SELECT created_at FROM conversations WHERE subject_id = ? ORDER BY rowid DESC LIMIT 1, 1)
+       WHERE nth = 1 OR at > nullif(${LAST_RUN}, '')
        ORDER BY nth > 1, latest DESC LIMIT ${LISTED}`,
       workspaceId,
       own ?? null,
-      own ?? null,
+      id,
     )
     .map(
       row =>
