@@ -80,7 +80,7 @@ export function tellAccepted(
 }
 
 /** Another Build, or the founder's answer to what should come next, brings the initiative's next turn. */
-const isUnderWay = (store: Store, initiativeId: string | null) =>
+export const isUnderWay = (store: Store, initiativeId: string | null) =>
   !!store.get(
     `SELECT 1 FROM actions WHERE mission_id = ? AND status = 'Pending' AND type IN ('start_build', 'change_initiative_plan')
      UNION ALL SELECT 1 FROM ${BUILDS} WHERE b.initiative_id = ? AND ${IS_OPEN}

@@ -109,6 +109,25 @@ it('lets the agent go on once the founder has done what the plan leaves to them'
   expect(turn!.situation).toContain('carried out by the founder')
 })
 
+it('lets the agent go on to the end once the founder has settled the last task by hand', async () => {
+  const [posters, letter] = [
+    await task({ title: 'Posters', executor: 'founder' }),
+    await task({ title: 'Letter' }),
+  ]
+  await approvePlan()
+  await at.agent.ends(missionId)
+  for (const [taskId, status, told] of [
+    [letter, 'done', 'Marked done by the founder: Letter'],
+    [posters, 'cancelled', 'Dropped by the founder: Posters'],
+  ] as const) {
+    await founderWrites(taskId, { status, completionSummary: 'Enough' })
+    const { run } = await at.founder.getMission({ sessionId: missionId })
+    const { turn } = await at.founder.claimRunnerWork({ executionId: run!.id, deviceId: 'sample' })
+    expect(JSON.stringify(turn!.messages)).toContain(told)
+    await at.agent.ends(missionId)
+  }
+})
+
 it('puts each thing that a task asks for before the founder, and says which of two alike comes first', async () => {
   const [api, screens] = [await task({ title: 'API' }), await task({ title: 'Screens' })]
   const tests = await task({ title: 'Tests', parentId: api })

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { type WorkDocument, workDocument } from '@quorvane/operating-contracts'
 import { z } from 'zod'
+import { isUnderWay } from '../builds/tell-initiative.ts'
 import { findConversationIn } from '../conversations/conversation.ts'
 import { notFound } from '../refusal.ts'
 import { seenRevision } from '../store/current.ts'
@@ -27,8 +28,13 @@ export const getWorkItem = inWorkspace
     return row ? workItem(row) : null
   })
 
-const isDoneByFounder = (before: WorkDocument, after: WorkDocument) =>
-  after.executor === 'founder' && after.status === 'done' && before.status !== 'done'
+/** What the founder says by hand of a task that needn't be done any more. */
+function settledNow(before: WorkDocument, { status, executor }: WorkDocument): string | null {
+  if (status === before.status) return null
+  if (status === 'cancelled') return 'Dropped by the founder'
+  if (status !== 'done') return null
+  return executor === 'founder' ? 'Done by the founder' : 'Marked done by the founder'
+}
 
 export const saveWorkItem = inWorkspace
   .input(
@@ -56,13 +62,20 @@ export const saveWorkItem = inWorkspace
             if (document.missionId) findConversationIn(store, workspace, document.missionId)
             const id = known?.id ?? randomUUID()
             const saved = saveWork(store, touch, { workspaceId: workspace.id, id, fields: document })
-            // What the plan leaves to the founder is what its agent waits for.
-            if (known?.locked && saved.missionId && isDoneByFounder(documentOf(known), saved))
-              tellAgent(store, touch, saved.missionId, {
-                what: 'Done by the founder',
-                about: { kind: 'task', id, name: taskNames(store)(id) },
-                text: saved.completionSummary,
-              })
+            const what = known?.locked && settledNow(documentOf(known), saved)
+            if (what && saved.missionId)
+              tellAgent(
+                store,
+                touch,
+                saved.missionId,
+                {
+                  what,
+                  about: { kind: 'task', id, name: taskNames(store)(id) },
+                  text: saved.completionSummary,
+                },
+                // What the plan leaves to the founder is what its agent waits for; the last task is what it closes after.
+                { goesOn: saved.executor === 'founder' || !isUnderWay(store, saved.missionId) },
+              )
             return { id, revision: saved.revision }
           },
         })
