@@ -435,10 +435,6 @@ it('follows the correction of a film that belongs to no series, too', async () =
     { assets: { replacedBy?: string }[] },
   ]
   expect(assets.map(({ replacedBy }) => replacedBy)).toEqual([undefined, undefined, third, third])
-  const again = { text: 'Again', accounts: [{ accountId: 'li' }], mediaIds: [first], reason: 'Liked.' }
-  expect(await at.agent.reports(sessionId, calls('propose_social_post', again))).toMatchObject([
-    { correctedSince: expect.stringContaining(third) },
-  ])
   const { items } = await at.founder.listNotifications({ workspaceId })
   expect(items.filter(({ title }) => title === 'Goes out with the earlier film: Gloves')).toMatchObject([
     { route: `/growth/posts/${approved.id}` },
@@ -447,6 +443,10 @@ it('follows the correction of a film that belongs to no series, too', async () =
   await at.founder.cancelSocialPost({ ...own, postId: approved.id, expectedRevision: revision })
   // Another one begins with it.
   expect(await posts()).toMatchObject([{ intent: { media: [{ mediaId: third }] } }, {}])
+  const again = { text: 'Again', accounts: [{ accountId: 'li' }], mediaIds: [first], reason: 'Liked.' }
+  expect(await at.agent.reports(sessionId, calls('propose_social_post', again))).toMatchObject([
+    { correctedSince: expect.stringContaining(third) },
+  ])
 })
 
 it('says so once while the programme can’t ask the networks about its own post', async () => {

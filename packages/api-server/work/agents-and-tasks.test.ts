@@ -116,16 +116,15 @@ it('lets the agent go on to the end once the founder has settled the last task b
   ]
   await approvePlan()
   await at.agent.ends(missionId)
-  for (const [taskId, status, told] of [
-    [letter, 'done', 'Marked done by the founder: Letter'],
-    [posters, 'cancelled', 'Dropped by the founder: Posters'],
-  ] as const) {
-    await founderWrites(taskId, { status, completionSummary: 'Enough' })
-    const { run } = await at.founder.getMission({ sessionId: missionId })
-    const { turn } = await at.founder.claimRunnerWork({ executionId: run!.id, deviceId: 'sample' })
-    expect(JSON.stringify(turn!.messages)).toContain(told)
-    await at.agent.ends(missionId)
-  }
+  const latest = async () => (await at.founder.getMission({ sessionId: missionId })).run!
+  const { id: before } = await latest()
+  await founderWrites(letter, { status: 'done', completionSummary: 'Enough' })
+  expect(await latest()).toMatchObject({ id: before })
+  await founderWrites(posters, { status: 'cancelled', completionSummary: 'Enough' })
+  const { turn } = await at.founder.claimRunnerWork({ executionId: (await latest()).id, deviceId: 'sample' })
+  const heard = JSON.stringify(turn!.messages)
+  expect(heard).toContain('Marked done by the founder: Letter')
+  expect(heard).toContain('Dropped by the founder: Posters')
 })
 
 it('puts each thing that a task asks for before the founder, and says which of two alike comes first', async () => {

@@ -8,6 +8,7 @@ import { seenRevision } from '../store/current.ts'
 import { requestId } from '../store/once.ts'
 import { idOf } from '../store/record-id.ts'
 import { saveOnce } from '../store/save-once.ts'
+import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import { tellAgent } from '../turns/tell-agent.ts'
 import type { WorkItem } from './records.ts'
@@ -35,6 +36,13 @@ function settledNow(before: WorkDocument, { status, executor }: WorkDocument): s
   if (status !== 'done') return null
   return executor === 'founder' ? 'Done by the founder' : 'Marked done by the founder'
 }
+
+const isLast = (store: Store, missionId: string) =>
+  !isUnderWay(store, missionId) &&
+  !store.get(
+    `SELECT 1 FROM work_items WHERE mission_id = ? AND is_task = 1 AND status NOT IN ('done', 'cancelled')`,
+    missionId,
+  )
 
 export const saveWorkItem = inWorkspace
   .input(
@@ -73,8 +81,8 @@ export const saveWorkItem = inWorkspace
                   about: { kind: 'task', id, name: taskNames(store)(id) },
                   text: saved.completionSummary,
                 },
-                // What the plan leaves to the founder is what its agent waits for; the last task is what it closes after.
-                { goesOn: saved.executor === 'founder' || !isUnderWay(store, saved.missionId) },
+                // What the plan leaves to the founder is what its agent waits for; after the last task it closes.
+                { goesOn: saved.executor === 'founder' || isLast(store, saved.missionId) },
               )
             return { id, revision: saved.revision }
           },
