@@ -1,4 +1,6 @@
 import { expect, it } from 'vitest'
+import { calls } from '../sample/sample-agent.ts'
+import { founderAtWork } from '../testing/founder-at-work.ts'
 import { connectDevice, startTestServer, until } from '../testing/test-server.ts'
 
 it('tells an agent when the founder answered on another day', async () => {
@@ -29,4 +31,30 @@ it('tells an agent when the founder answered on another day', async () => {
   await until(() => back.heard.some(one => 'promptId' in one))
   expect(back.heard.find(one => 'promptId' in one)).toMatchObject(late)
   await server.close()
+})
+
+it('tells an agent on which day the founder refused what it hears of with its next turn', async () => {
+  let time = new Date('2026-03-06T16:00:00Z')
+  const at = await founderAtWork({ now: () => time, clocks: false })
+  const { founder, agent, workspaceSlug } = at
+  const { sessionId } = await founder.startMission({ workspaceSlug, objective: 'Sell' })
+  const change = { slug: 'build-rules', archive: true, reason: 'Outdated' }
+  await agent.reports(sessionId, calls('propose_rule_change', change))
+  await agent.ends(sessionId)
+  const [waiting] = await founder.listDecisionQueue({ workspaceSlug })
+  const { id: actionId } = waiting as { id: string }
+  await founder.decideAction({ actionId, decision: 'reject', reason: 'Not this week.' })
+  time = new Date('2026-03-09T08:00:00Z')
+  await founder.steerMission({ sessionId, content: 'Go on' })
+  const { run } = await founder.getMission({ sessionId })
+  const { turn } = await founder.claimRunnerWork({ executionId: run!.id, deviceId: 'sample' })
+  expect(turn!.messages.slice(-2)).toMatchObject([
+    {
+      content: expect.stringMatching(/^Rejected: .* Not this week\.$/),
+      saidAt: expect.stringMatching(/^Fri,? 6 Mar/),
+    },
+    { content: 'Go on' },
+  ])
+  expect(turn!.messages.at(-1)).not.toHaveProperty('saidAt')
+  await at.close()
 })

@@ -123,6 +123,8 @@ export interface TurnMessage {
   from: 'founder' | 'quorvane'
   content: string
   attachments: AttachmentDetail[]
+  /** By the founder's clock, where that was on another day. */
+  saidAt?: string
 }
 
 export interface TurnRequest extends GivenToTurn {

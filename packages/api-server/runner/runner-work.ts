@@ -56,7 +56,7 @@ export const takeRunnerMessages = signedIn
       const run = owned<RunRow>(store, account.id, 'runs', input.executionId)
       if (run.finished_at) return []
       if (takeWords(store, run)) touchConversation(store, touch, conversationById(store, run.conversation_id))
-      return messagesOfTurn(store, run.id)
+      return messagesOfTurn(store, run)
     }),
   )
 

@@ -8,6 +8,7 @@ import { startTestServer, type TestServer } from '../../api-server/testing/test-
 import type { AgentEnd, AgentMessage, AgentTurn, StartTurn, TurnHost } from '../engines/engine.ts'
 import type { DesktopRunner, DesktopRunnerOptions } from '../runtime.ts'
 import { startDevice } from '../testing/start-device.ts'
+import { spoken } from './words.ts'
 
 interface Played {
   turn: AgentTurn
@@ -172,6 +173,17 @@ it('resumes the tool’s session, and starts afresh with the history when that i
   const fourth = await nth(4)
   expect(fourth.turn.resume).toBeNull()
   expect(fourth.turn.message.text).not.toContain('Which market?')
+})
+
+it('tells the agent when something was said on another day', async () => {
+  const said = { id: 'm', attachments: [], from: 'quorvane' as const, content: 'Rejected. Not this week.' }
+  const { text } = await spoken([{ ...said, saidAt: 'Fri 6 Mar, 16:00' }, said], {
+    folder: root,
+    read: () => Promise.reject(new Error('Nothing is attached.')),
+  })
+  expect(text).toBe(
+    '[Quorvane] Rejected. Not this week.\n(said Fri 6 Mar, 16:00)\n\n[Quorvane] Rejected. Not this week.',
+  )
 })
 
 it('sends a command of the tool bare, and prose never as one', async () => {

@@ -28,7 +28,10 @@ export async function spoken(
   const attachments = messages.flatMap(message => message.attachments)
   return {
     text: messages
-      .map(({ from, content }) => (from === 'founder' ? content : `[Quorvane] ${content}`))
+      .map(({ from, content, saidAt }) => {
+        const text = from === 'founder' ? content : `[Quorvane] ${content}`
+        return saidAt ? `${text}\n(said ${saidAt})` : text
+      })
       .join('\n\n'),
     attachments: await Promise.all(
       attachments.map(async ({ id, title, mimeType }) => {
