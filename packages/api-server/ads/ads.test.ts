@@ -764,6 +764,16 @@ it('books what was spent before the month in which somebody looks again', async 
   expect(await at.agent.reports(missionId, calls('read_ads', {}))).toMatchObject([[{ spentCents: 2500 }]])
 })
 
+it('tells agents what an ad brought beside what it cost', async () => {
+  const { sessionId: missionId } = await at.founder.startMission({ ...own, objective: 'Fill the pier' })
+  await run(launch({ missionId }))
+  zernio.ads.ads[0]!.days = [{ date: TODAY, spend: 12, conversions: 3 }]
+  await followAds(at.services)
+  expect(await at.agent.reports(missionId, calls('read_ads', {}))).toMatchObject([
+    [{ spentCents: 1200, results: 3 }],
+  ])
+})
+
 it.each<[string, () => void]>([
   ['less a day', () => (zernio.ads.ads[0]!.budget.amount = 5)],
   ['on fewer days', () => (zernio.ads.ads[0]!.schedule = { endDate: '2026-04-02T00:00:00Z' })],
