@@ -126,13 +126,15 @@ export async function handOverPost(
   // The same words stand there already. They are ours only if they carry our mark.
   const post = await readPost(access, existing).catch(() => null)
   if (!post) return { state: 'unconfirmed' }
-  return post.reference === reference
-    ? { state: 'done', post }
-    : {
-        state: 'refused',
-        reason:
-          'The same text and media went to one of these accounts within the last day. Change something.',
-      }
+  if (post.reference === reference) return { state: 'done', post }
+  // As when a post is moved to another hour: nothing of it is out yet.
+  const isWaiting = post.destinations.every(({ status }) => status === 'scheduled')
+  return {
+    state: 'refused',
+    reason: isWaiting
+      ? 'The same text and media are scheduled for one of these accounts already. Cancel that post and retry this one, or change something.'
+      : 'The same text and media went to one of these accounts within the last day. Change something.',
+  }
 }
 
 export const readPost = (access: ZernioAccess, id: string): Promise<NetworkPost> =>

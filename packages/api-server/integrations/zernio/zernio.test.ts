@@ -153,6 +153,13 @@ it('knows its own post among others, also where no answer ever came', async () =
   expect(again).toMatchObject({ state: 'refused', reason: expect.stringContaining('same text') })
 })
 
+it('says of a post that is moved to another hour that the first one is still to be cancelled', async () => {
+  const inHours = (hours: number) => new Date(Date.now() + hours * 3_600_000).toISOString()
+  await handOverPost(access, order, { reference: 'at noon', at: inHours(4) })
+  const moved = await handOverPost(access, order, { reference: 'at six', at: inHours(10) })
+  expect(moved).toMatchObject({ state: 'refused', reason: expect.stringContaining('Cancel that post') })
+})
+
 it('lets no row that lacks something hide the others', async () => {
   await post()
   await ad()
