@@ -26,7 +26,7 @@ export const buildRoom: Room = {
   entity: 'build',
   path: '/build',
   instructions: build,
-  guidance: ['decision-rules', 'build-rules', 'review-your-change'],
+  guidance: ['decision-rules', 'build-rules', 'review-your-change', 'write-for-customers'],
   situation: [taskSituation, designSituation, setupSituation, othersInFolder],
   tools: [
     readDocument,

@@ -83,6 +83,20 @@ it('keeps the last choice of how agents behave', async () => {
   expect(turn?.compactAt).toBe(400_000)
 })
 
+it('tells a Build how the founder wants customers to be written to, since it makes the pages that they read', async () => {
+  const workspaceSlug = await company('Fourth')
+  await at.founder.saveOperatingDocument({
+    workspaceSlug,
+    slug: 'write-for-customers',
+    scope: 'workspace',
+    content: 'In German, say Du.',
+    reason: '',
+  })
+  const { sessionId } = await at.founder.startBuildSession({ workspaceSlug, objective: 'Mend the cart' })
+  const { store } = at.services
+  expect(givenTo(store, conversationById(store, sessionId)).instructions).toContain('In German, say Du.')
+})
+
 it('gives agents what the founder approved, and nothing that moved on since', async () => {
   const { founder, workspaceSlug } = at
   const { sessionId } = await founder.startMission({ workspaceSlug, objective: 'Learn' })
