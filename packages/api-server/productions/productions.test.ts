@@ -546,6 +546,12 @@ function toldOf(runId: string) {
   return JSON.parse(situation.slice(situation.indexOf('{')).split('\n')[0]!)
 }
 
+it('tells its agent how customers are written to, who read its captions and posts', async () => {
+  const { runId } = await started()
+  const { store } = work.services
+  expect(givenTo(store, conversationById(store, runId)).instructions).toContain('Write for customers')
+})
+
 it('tells its agent which takes it has asked for, and how each stands', async () => {
   await dispatchQueued(work.services)
   await bounded(100_000)

@@ -18,7 +18,7 @@ export const productionRoom: Room = {
   path: '/video/runs',
   waits: true,
   instructions: production,
-  guidance: ['decision-rules'],
+  guidance: ['decision-rules', 'write-for-customers'],
   situation: [productionSituation, changedPlaces],
   tools: [
     readDocument,
