@@ -194,9 +194,12 @@ export function keepPost(
   return postId
 }
 
+/** Any other fails only at its time, long after the founder's approval, and the window can't show it to them. */
+const NETWORK_PICTURE = /^image\/(jpe?g|png|webp|gif)$/
+
 function mediaIn(store: Store, workspaceId: string, mediaId: string) {
-  const file = store.get<{ mime_type: string }>(
-    'SELECT mime_type FROM media WHERE id = ? AND workspace_id = ?',
+  const file = store.get<{ title: string; mime_type: string }>(
+    'SELECT title, mime_type FROM media WHERE id = ? AND workspace_id = ?',
     mediaId,
     workspaceId,
   )
@@ -204,5 +207,9 @@ function mediaIn(store: Store, workspaceId: string, mediaId: string) {
   const [kind] = file.mime_type.split('/')
   if (kind !== 'image' && kind !== 'video')
     throw new UnfitPost([{ message: 'Attach images or videos only.', accountId: null }])
+  if (kind === 'image' && !NETWORK_PICTURE.test(file.mime_type)) {
+    const message = `Networks don’t take “${file.title}”. It has to be saved as JPEG and added again; photos from an iPhone are often HEIC.`
+    throw new UnfitPost([{ message, accountId: null }])
+  }
   return { mediaId, kind } as const
 }

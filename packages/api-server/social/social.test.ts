@@ -90,7 +90,7 @@ const published = () =>
       .filter(({ status }) => status === 'published')
       .map(({ accountId, customContent = content }) => `${accountId}: ${customContent}`),
   )
-async function picture(bytes: Buffer) {
+async function picture(bytes: Buffer, mimeType = 'image/png') {
   const { store } = at.services
   const folder = uploadFolder(store, workspaceId)
   const key = randomUUID()
@@ -101,12 +101,12 @@ async function picture(bytes: Buffer) {
     store.insert('uploads', {
       key,
       workspace_id: workspaceId,
-      mime_type: 'image/png',
+      mime_type: mimeType,
       bytes: bytes.length,
       created_at,
     }),
   )
-  return at.founder.uploadMedia({ ...own, title: 'Harbour', storageKey: key, mimeType: 'image/png' })
+  return at.founder.uploadMedia({ ...own, title: 'Harbour', storageKey: key, mimeType })
 }
 
 it('publishes what was approved, with each account’s own words and every byte of its pictures', async () => {
@@ -171,6 +171,11 @@ it('publishes on an account that was renamed, and says its new name before the f
   await at.founder.retrySocialPost(await change(postId))
   await pass(MINUTE)
   expect(published()).toHaveLength(2)
+})
+
+it('says of an iPhone’s photo that no network takes it before the founder approves it', async () => {
+  const { id: mediaId } = await picture(randomBytes(9), 'image/heic')
+  await expect(proposed({ media: [{ mediaId }] })).rejects.toThrow('saved as JPEG')
 })
 
 it('takes a better draft under the same key, and proposes it once', async () => {
