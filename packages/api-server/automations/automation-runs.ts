@@ -12,7 +12,7 @@ import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import type { RunRow } from '../turns/run.ts'
-import { openRun, speak } from '../turns/speak.ts'
+import { openRun, speak, startTurn } from '../turns/speak.ts'
 import { stopTurns } from '../turns/stop-turns.ts'
 import type { WorkspaceRow } from '../workspaces/workspace.ts'
 import { type AutomationRow, automationOf, chosenTool, configOf, findAutomation } from './automation.ts'
@@ -69,9 +69,12 @@ export const replyToAutomation = inRun
   .mutation(({ ctx: { store, account, conversation, automation }, input }): { runId: string } =>
     store.write(touch =>
       once(store, conversation.workspace_id, 'replyToAutomation', input, () => {
-        if (!openRun(store, conversation.id)) requireIdle(store, automation.id, caseOf(store, conversation))
-        const trigger = takeAgain(store, automation, conversation.id)
+        if (!openRun(store, conversation.id))
+          requireIdle(store, automation.id, caseOf(store, conversation), true)
+        const trigger = takeAgain(store, automation, conversation.id) ?? 'founder'
         speak(store, touch, conversation.id, { userId: account.id, content: input.message }, trigger)
+        // Beside a look at another customer's case.
+        if (!openRun(store, conversation.id)) startTurn(store, touch, conversation, trigger)
         return { runId: openRun(store, conversation.id)!.id }
       }),
     ),

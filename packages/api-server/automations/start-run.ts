@@ -15,11 +15,17 @@ const MOST_OPEN = 3
 
 /**
  * Whether a run must wait for others to end, by the case that it is about. What an agent asked the founder, who may be
- * away for days, keeps it from that case alone, and from no brief.
+ * away for days, keeps it from that case alone, and from no brief. What the founder says about a case waits for that
+ * case alone: on a morning with many letters, one look follows the other.
  */
-export function isAtWork(store: Store, automationId: string, caseId: string | null = null): boolean {
+export function isAtWork(
+  store: Store,
+  automationId: string,
+  caseId: string | null = null,
+  isFounders = false,
+): boolean {
   const open = store.all<{ holds: 0 | 1 }>(
-    `SELECT r.status <> 'AwaitingInput' OR ifnull(i.case_id = ?, 0) AS holds
+    `SELECT ${isFounders && caseId ? '' : `r.status <> 'AwaitingInput' OR`} ifnull(i.case_id = ?, 0) AS holds
      FROM automations a JOIN conversations c ON c.subject_id = a.id JOIN runs r ON r.conversation_id = c.id
        LEFT JOIN investigations i ON i.id = c.id
      WHERE a.id = ? AND r.finished_at IS NULL`,
@@ -29,8 +35,13 @@ export function isAtWork(store: Store, automationId: string, caseId: string | nu
   return open.length >= MOST_OPEN || open.some(({ holds }) => holds)
 }
 
-export function requireIdle(store: Store, automationId: string, caseId?: string | null) {
-  if (isAtWork(store, automationId, caseId))
+export function requireIdle(
+  store: Store,
+  automationId: string,
+  caseId?: string | null,
+  isFounders?: boolean,
+) {
+  if (isAtWork(store, automationId, caseId, isFounders))
     throw new Refusal('CONFLICT', 'This agent is still at its last run. Wait until it ends, or stop it.')
 }
 

@@ -99,6 +99,24 @@ it('hears the founder out beside another look, also once it is switched off', as
   expect(runs.map(({ status }) => status)).toEqual(['Completed', 'Queued'])
 })
 
+it('hears what the founder says about one customer while it looks into another’s case, but not into the same', async () => {
+  const [first, second] = ['Berths', 'Prices'].map(writes)
+  const { executionId: runId, answer, end } = await asksAbout(first!)
+  await answer()
+  await end()
+  look()
+  expect(await investigation(second!)).toMatchObject({ status: 'queued', href: expect.any(String) })
+  const says = (message: string) => at.founder.replyToAutomation({ ...own, runId, message })
+  const next = await says('It is free.')
+  const { turn } = await at.founder.claimRunnerWork({ executionId: next.runId, deviceId: 'sample' })
+  expect(turn!.messages).toMatchObject([{ content: 'It is free.' }])
+  await at.founder.answerRunnerWork({ executionId: next.runId, outcome: { kind: 'completed' } })
+  const other = (await investigation(second!))!.href!.split('/').at(-1)!
+  await at.founder.answerRunnerWork({ executionId: other, outcome: { kind: 'completed' } })
+  await at.founder.investigateCase({ ...own, caseId: first! })
+  await expect(says('Until May.')).rejects.toThrow(/still at its last run/)
+})
+
 it('makes one piece of work of a problem that two looks found side by side', async () => {
   const [one, two] = [await asksAbout(writes('Berths')), await asksAbout(writes('No berths'))]
   const reports = async ({ executionId }: typeof one, workItemId?: string) => {
