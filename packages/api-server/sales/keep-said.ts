@@ -4,7 +4,7 @@ import { dayIn, type SalesActivity, type SalesLead } from '@quorvane/operating-c
 import { timezoneOf, todayOf } from '../account/clock.ts'
 import { isSameAddress } from '../integrations/gmail/email-address.ts'
 import type { Store } from '../store/store.ts'
-import { documentOf, findSalesRow, followUpDay, writeSalesRecord } from './sales-record.ts'
+import { dayAfterAnswer, documentOf, findSalesRow, ownDay, writeSalesRecord } from './sales-record.ts'
 
 export interface Said {
   kind: 'reply' | 'sent'
@@ -15,6 +15,8 @@ export interface Said {
   subject?: string
   /** The address that a letter came from. */
   from?: string
+  /** The day to come that the founder had set for the lead. */
+  dueDateBefore?: string
 }
 
 /** Stages in which nobody has answered yet. */
@@ -44,6 +46,8 @@ export function keepSaid(
     // Who wrote first is a find, until the founder answers.
     if (!news.length || (!since && news.every(isReply))) return
     const isActive = lead.status === 'active'
+    // The day of a call waits behind the reply that agrees to it.
+    const dueDateBefore = isActive ? ownDay(store, workspaceId, lead) : null
     const isFirst = isActive && BEFORE_REPLY.includes(lead.stageId) && news.some(isReply)
     // What the founder typed since then stays.
     const left = moved?.from ?? followedTo(lead)
@@ -56,7 +60,9 @@ export function keepSaid(
       ...lead,
       ...(isMoved && { email: moved.to }),
       activities: [
-        ...news.reduce(withNews, lead.activities),
+        ...news
+          .map(one => (dueDateBefore && isReply(one) ? { ...one, dueDateBefore } : one))
+          .reduce(withNews, lead.activities),
         ...(isMoved ? [toldOf(moved, lead.email, news.at(-1)!.at)] : []),
       ],
       ...(isActive && { dueDate: dueAfter(store, workspaceId, lead, news) }),
@@ -128,13 +134,14 @@ const followedTo = ({ activities }: SalesLead) =>
   (activities.findLast(one => one.followedTo !== undefined)?.followedTo ?? null) as string | null
 
 /** A reply needs the founder today, until it is answered. Any other message settles only what was due by then. */
-function dueAfter(store: Store, workspaceId: string, { dueDate, activities }: SalesLead, news: Said[]) {
+function dueAfter(store: Store, workspaceId: string, lead: SalesLead, news: Said[]) {
+  const { dueDate, activities } = lead
   const last = news.at(-1)!
   if (isReply(last)) return todayOf(store, workspaceId)
   const day = dayIn(new Date(last.at), timezoneOf(store, workspaceId))
   const wasDue = news.some(isReply) || (dueDate !== null && dueDate <= day)
   if (!wasDue) return dueDate
-  return followUpDay(store, workspaceId, [...activities, ...news], day)
+  return dayAfterAnswer(store, workspaceId, { lead, activities: [...activities, ...news], day })
 }
 
 export const firstMessage = ({ activities }: SalesLead) => activities.find(({ kind }) => kind === 'sent')

@@ -102,6 +102,38 @@ it('waits no longer for who was answered in Gmail itself, and still for who wrot
   expect(await summary(ann.id)).toMatchObject({ unansweredReply: true, lastReply: 'Fine' })
 })
 
+it('goes back to the day of a call once the founder answers who agreed to it', async () => {
+  const ann = await lead('Ann', 'ann@club.example')
+  const setDay = async (dueDate: string) => {
+    const document = { ...(await read(ann.id)), dueDate }
+    await at.founder.saveSalesRecord({
+      ...own,
+      recordId: ann.id,
+      expectedRevision: document.revision,
+      document,
+    })
+  }
+  const agrees = (text: string) => comes('ann@club.example', text, { answers: ann.letter })
+  await setDay('2026-03-12')
+  agrees('Thursday is fine')
+  await sync()
+  agrees('At ten')
+  await sync()
+  expect(await summary(ann.id)).toMatchObject({ dueDate: '2026-03-10' })
+  await writes(ann.id, 'Until Thursday!')
+  expect(await summary(ann.id)).toMatchObject({ dueDate: '2026-03-12' })
+  const yes = agrees('Or rather by phone?')
+  comes(ADA, 'Gladly', { to: 'ann@club.example', answers: yes })
+  await sync()
+  expect(await summary(ann.id)).toMatchObject({ dueDate: '2026-03-12' })
+  // Who comes back long before that day doesn't wait for it.
+  await setDay('2026-06-01')
+  agrees('We have the money now. What does it cost?')
+  await sync()
+  await writes(ann.id, '400 a month')
+  expect(await summary(ann.id)).toMatchObject({ dueDate: '2026-03-24' })
+})
+
 it('counts the next follow-up from an answer that it finds together with the reply', async () => {
   const ann = await lead('Ann', 'ann@club.example')
   expect(await summary(ann.id)).toMatchObject({ dueDate: '2026-03-13' })

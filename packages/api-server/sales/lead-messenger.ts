@@ -21,7 +21,7 @@ import { Refusal } from '../refusal.ts'
 import { requirePublishing } from '../social/publishing.ts'
 import type { Store } from '../store/store.ts'
 import { type DirectMessage, keepBegun } from './lead-talks.ts'
-import { findLead, followUpDay, ownDay, writeSalesRecord } from './sales-record.ts'
+import { dayAfterAnswer, findLead, ownDay, writeSalesRecord } from './sales-record.ts'
 
 export type Letter = z.output<typeof leadMessageAction.payload>['letter']
 
@@ -152,7 +152,7 @@ function afterSending(store: Store, workspaceId: string, lead: SalesLead, sent: 
     ...(isFirst && { stageId: 'contacted', stageSince: sent.at }),
     dueDate:
       ownDay(store, workspaceId, lead) ??
-      followUpDay(store, workspaceId, activities, todayOf(store, workspaceId)),
+      dayAfterAnswer(store, workspaceId, { lead, activities, day: todayOf(store, workspaceId) }),
     activities,
   }
 }

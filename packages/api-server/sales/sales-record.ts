@@ -86,6 +86,19 @@ export function ownDay(store: Store, workspaceId: string, { dueDate, activities 
   return dueDate === followUpDay(store, workspaceId, activities, day) ? null : dueDate
 }
 
+/** When a lead that was answered needs the founder again: on the day that they had set, unless the follow-up comes first. */
+export function dayAfterAnswer(
+  store: Store,
+  workspaceId: string,
+  { lead, activities, day }: { lead: SalesLead; activities: Pick<SalesActivity, 'kind'>[]; day: string },
+): string {
+  const replies = lead.activities.slice(lead.activities.findLastIndex(({ kind }) => kind === 'sent') + 1)
+  const before = replies.findLast(one => one.dueDateBefore)?.dueDateBefore as string | undefined
+  const set = ownDay(store, workspaceId, lead) ?? before
+  const next = followUpDay(store, workspaceId, activities, day)
+  return set && set > todayOf(store, workspaceId) && set < next ? set : next
+}
+
 export function findSalesRow(store: Store, workspaceId: string, id: string): SalesRow {
   const row = store.get<SalesRow>(
     'SELECT * FROM sales_records WHERE id = ? AND workspace_id = ?',
