@@ -303,6 +303,8 @@ it('puts each person on record once, and people of one name beside each other', 
   const olle = { company: 'Ek Boats', contactName: 'Olle Ek' }
   await save({ ...olle, title: 'Ek Boats', email: 'olle.ek@ek.example' })
   expect(await save({ ...olle, title: 'Olle Ek', email: 'olle@ek.example' })).toContain('if it is somebody')
+  const ltd = { title: 'Ek Boats Ltd', company: 'Ek Boats Ltd', contactName: 'Olle Ek' }
+  expect(await save({ ...ltd, email: 'o.ek@ek.example' })).toContain('if it is somebody')
   await save({ title: 'Bea Ask', company: 'Ask Sails', handles: [{ platform: 'x', handle: 'bea_ask' }] })
   expect(await save({ title: 'Ask Sails', email: 'hej@ask.example' })).toContain('if it is somebody')
   // The founder's form takes no other, and would hold back whatever they change beside it.

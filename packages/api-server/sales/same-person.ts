@@ -1,7 +1,7 @@
 // A person is on record once: by their address, or by their name on a network. Two people may have one name, so that only
 // asks whether they are the same.
 import { isSameHandle, type SalesLead } from '@quorvane/operating-contracts'
-import { oneAddress } from '../integrations/gmail/email-address.ts'
+import { domainOf, oneAddress } from '../integrations/gmail/email-address.ts'
 import { Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
 import { rowsOf } from './sales.ts'
@@ -48,8 +48,12 @@ export function requireOnce(store: Store, workspaceId: string, person: Person, {
 const isSaid = (one = '', other = '') =>
   one.trim() !== '' && one.trim().toLowerCase() === other.trim().toLowerCase()
 
-/** A lead may have its company's name, and the person's beside it, or the person's, and the company's beside that. */
+/**
+ * A lead may have its company's name, and the person's beside it, or the person's, and the company's beside that. With or
+ * without “GmbH”, a company has one domain.
+ */
 const isNamesake = (lead: Person, other: Person) =>
   isSaid(lead.title, other.title) ||
   isSaid(lead.company, other.title) ||
-  (isSaid(lead.company, other.company) && isSaid(lead.contactName, other.contactName))
+  (isSaid(lead.contactName, other.contactName) &&
+    (isSaid(lead.company, other.company) || isSaid(domainOf(lead.email ?? ''), domainOf(other.email ?? ''))))
