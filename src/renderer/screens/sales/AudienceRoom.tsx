@@ -72,7 +72,7 @@ export function AudienceRoom({ detail }: { detail: SalesRecordDetail | null }) {
     <RecordRoom
       talk={detail && { recordId: detail.record.id, talk: detail.talk }}
       noRoom="Create the audience to open the agent room."
-      onClickCapture={editor.holdLinks}
+      editor={editor}
       bar={
         <TopBar
           back={{ to: '/sales?tab=audiences', label: 'Back to Sales Studio' }}

@@ -81,7 +81,7 @@ export function LeadRoom({ detail }: { detail: SalesRecordDetail | null }) {
     <RecordRoom
       talk={detail && { recordId: detail.record.id, talk: detail.talk }}
       noRoom="Create the lead to open the agent room."
-      onClickCapture={editor.holdLinks}
+      editor={editor}
       bar={
         <TopBar
           back={{ to: '/sales', label: 'Back to Sales Studio' }}

@@ -1,6 +1,7 @@
 import type { SalesTalk } from '@quorvane/api-server'
-import type { MouseEventHandler, ReactNode } from 'react'
+import { type MouseEventHandler, type ReactNode, useRef } from 'react'
 import { Button } from '../../components/Button.tsx'
+import { findWrong } from '../../components/fields/ask-fields.ts'
 import styles from './Sales.module.css'
 import { SalesAgentRoom } from './SalesAgentRoom.tsx'
 
@@ -10,29 +11,33 @@ interface RecordRoomProps {
   /** Null while the record isn't saved yet: then there is nothing to talk about, and `noRoom` says so. */
   talk: { recordId: string; talk: SalesTalk } | null
   noRoom: string
-  onClickCapture: MouseEventHandler
+  editor: { isDirty: boolean; save(): Promise<unknown>; holdLinks: MouseEventHandler }
   children: ReactNode
 }
 
 /** A sales record with its fields, and the agent who works on it beside them; narrow, beneath them. */
-export const RecordRoom = ({ bar, notices, talk, noRoom, onClickCapture, children }: RecordRoomProps) => (
-  <div className={styles.room} onClickCapture={onClickCapture}>
-    {bar}
-    <div className={styles.columns}>
-      <div className={styles.document}>
-        <div className={styles.notices}>{notices}</div>
-        {children}
+export function RecordRoom({ bar, notices, talk, noRoom, editor, children }: RecordRoomProps) {
+  const fields = useRef<HTMLDivElement>(null)
+  const saveEdits = async () => findWrong(fields.current!) ?? editor.save()
+  return (
+    <div className={styles.room} onClickCapture={editor.holdLinks}>
+      {bar}
+      <div className={styles.columns}>
+        <div ref={fields} className={styles.document}>
+          <div className={styles.notices}>{notices}</div>
+          {children}
+        </div>
+        {talk ? (
+          <SalesAgentRoom key={talk.recordId} {...talk} saveEdits={editor.isDirty ? saveEdits : undefined} />
+        ) : (
+          <aside className={styles.agent}>
+            <p className={styles.nothing}>{noRoom}</p>
+          </aside>
+        )}
       </div>
-      {talk ? (
-        <SalesAgentRoom key={talk.recordId} {...talk} />
-      ) : (
-        <aside className={styles.agent}>
-          <p className={styles.nothing}>{noRoom}</p>
-        </aside>
-      )}
     </div>
-  </div>
-)
+  )
+}
 
 interface SaveRecordProps {
   editor: { isNew: boolean; isDirty: boolean; saving: boolean; save(): Promise<unknown> }

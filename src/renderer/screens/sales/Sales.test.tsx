@@ -38,6 +38,7 @@ function open(route: string, ...leads: SalesLeadSummary[]) {
         return salesRecordDetail({ id: recordId, document: documentOf(stored.get(recordId)!) })
       },
       listMissionBoard: [],
+      sendSalesMessage: () => null as never,
       moveSalesLead: (input: unknown) => {
         const { recordId, expectedRevision, event } = input as ApiInputs['moveSalesLead']
         const to = event.type === 'move' ? { stageId: event.stageId } : STAGE_AFTER[event.type]!
@@ -656,4 +657,23 @@ test('the next words to the agent can be written while a message goes out', asyn
   await act(async () => answer())
   await waitFor(() => expect(screen.getByRole('button', { name: 'Send to Sales agent' })).toBeEnabled())
   expect(message).toHaveValue('Find marinas in Sweden')
+})
+
+test('the agent is told something only after what the founder changed of the lead is saved', async () => {
+  const { user, called } = open('/sales/a', salesLeadSummary({ id: 'a', title: 'Ada' }))
+  await user.type(await screen.findByRole('textbox', { name: 'Name' }), ' Berg')
+  const email = screen.getByRole('textbox', { name: 'Email' })
+  const tell = async (times: number) => {
+    await user.type(screen.getByRole('textbox', { name: 'Message Sales agent' }), 'Write the offer')
+    await user.click(screen.getByRole('button', { name: 'Send to Sales agent' }))
+    await waitFor(() => expect(called('sendSalesMessage')).toHaveLength(times))
+  }
+  await user.clear(email)
+  await user.type(email, 'not a mail')
+  await tell(1)
+  expect(called('saveSalesRecord')).toEqual([])
+  await user.clear(email)
+  await tell(2)
+  expect(called('saveSalesRecord')).toMatchObject([{ input: { document: { title: 'Ada Berg' } } }])
+  expect(screen.getByRole('button', { name: 'Save' })).toBeDisabled()
 })

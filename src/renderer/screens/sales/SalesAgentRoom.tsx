@@ -20,6 +20,8 @@ import styles from './Sales.module.css'
 interface SalesAgentRoomProps {
   recordId: string
   talk: SalesTalk
+  /** What the founder changed beside it and hasn't saved: the agent reads only what is saved. */
+  saveEdits?: (() => Promise<unknown>) | undefined
   emptyText?: string
   placeholder?: string
 }
@@ -36,6 +38,7 @@ export function useAgentOf(talk: SalesTalk | undefined): SessionSelection {
 export function SalesAgentRoom({
   recordId,
   talk,
+  saveEdits,
   emptyText = 'Ask for cited research, qualification, discovery preparation, a proposal draft, or the next follow-up.',
   placeholder = 'Ask for research, a draft, or the next move…',
 }: SalesAgentRoomProps) {
@@ -67,7 +70,10 @@ export function SalesAgentRoom({
   const room = useRoomSending({
     draft,
     conversationId: recordId,
-    deliver: message => agent.send({ recordId, message, ...selection }),
+    async deliver(message) {
+      await saveEdits?.()
+      await agent.send({ recordId, message, ...selection })
+    },
     halt: async () => {
       const run = active ?? latest
       if (run) await agent.stop(recordId, run.id)
