@@ -149,10 +149,11 @@ async function freeze(
     for (const { path, bytes } of files) write(path, bytes)
     notes.push(...leftOutNote('too large for the references or unreadable in the existing design', leftOut))
   }
-  if (activeTheme && !project) {
+  // A theme that was read from an import stands in its files already, until the founder changes it.
+  if (activeTheme && !(project && activeTheme.metadata.source.kind === 'imported-design')) {
     write(THEME, Buffer.from(activeTheme.css))
     notes.push(
-      `The company’s theme is \`${THEME}\`: light values in \`:root\`, dark ones in \`[data-theme="dark"]\`, and its typography classes. Copy it into a stylesheet of the project that every screen imports, and take colours, type, spacing and radii from its names.`,
+      `The company’s theme is \`${THEME}\`: light values in \`:root\`, dark ones in \`[data-theme="dark"]\`, and its typography classes. Copy it into a stylesheet of the project that every screen imports, and take colours, type, spacing and radii from its names.${project ? ' Where the existing design has other values, the theme’s hold.' : ''}`,
     )
   }
   const shown = project ? referenceScreens(project.screens, prompt, project.origin === 'code') : []

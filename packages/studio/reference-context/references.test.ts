@@ -5,7 +5,7 @@ import type { PreviousHandoff } from '../jobs/design-source.ts'
 import { packet, run, TEA } from '../jobs/testing/design-job.ts'
 import { openHandoff } from '../jobs/working-copy.ts'
 import { type AuthorStep, scriptedAuthor } from '../turns/testing/author.ts'
-import { openStudio, type StudioOptions } from '../turns/testing/studio.ts'
+import { openStudio, type StudioOptions, themeProposal } from '../turns/testing/studio.ts'
 import { commitWorkspace } from '../workspace/checkpoints/commit.ts'
 import { sha256 } from '../workspace/files/hashed.ts'
 import { writeFiles } from '../workspace/testing/project.ts'
@@ -100,6 +100,14 @@ describe('an existing design', () => {
     await at.design({ 'app.css': 'a {}' })
     expect(at.given('references/design/')).toEqual(['screens/Shop.tsx'])
     expect(at.told()).toMatch(/left out[^.]*`assets\/film\.mp4`/)
+  })
+
+  test('leaves the company’s theme to the designer, once the founder has one of their own', async () => {
+    const at = await imported({ 'screens/Shop.tsx': screen })
+    const { themeAuthority } = at.workspace
+    themeAuthority.applyProposal(themeAuthority.stageProposal(themeProposal('p')).id)
+    await at.design({})
+    expect(at.given('references/')).toEqual(expect.arrayContaining(['design/screens/Shop.tsx', 'theme.css']))
   })
 
   test('that was never saved is none', async () => {
