@@ -26,18 +26,22 @@ export const sourcesPrompt = (fonts: boolean) =>
     'End with one sentence on what you set.',
   )
 
+/** No designer can change the theme: they would take a colour that can't be read out of every screen instead. */
+const READABLE =
+  'Designs write on `--color-accent` in `--color-bg`, and the other way round: where you set either of them, keep 4.5:1 in both modes, unless the founder asks for that very colour.'
+
 export const changePrompt = (instruction: string) =>
   paragraphs(
     `The founder asks for this change to the theme in \`${THEME_FILE}\`:`,
     instruction,
-    'Change only the values that this needs. End with one sentence on what changed.',
+    `Change only the values that this needs. ${READABLE} End with one sentence on what changed.`,
   )
 
 export const describePrompt = (instruction: string) =>
   paragraphs(
     `This company has no theme yet. Write \`${THEME_FILE}\` from the founder’s description:`,
     instruction,
-    'Set every value. Derive what the description leaves open from what it does say: one palette with its steps, one type scale, spacing and radii that belong together, and a dark remap that is designed, not inverted. End with one sentence on what you set.',
+    `Set every value. Derive what the description leaves open from what it does say: one palette with its steps, one type scale, spacing and radii that belong together, and a dark remap that is designed, not inverted. ${READABLE} End with one sentence on what you set.`,
   )
 
 export const repairPrompt = (problems: readonly string[]) =>
