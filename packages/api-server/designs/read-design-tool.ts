@@ -15,7 +15,7 @@ const PRODUCT_FILE = /^references\/repositories\/[^/]+\/(.+)/
 export const readDesign = agentTool({
   name: 'read_design',
   description:
-    'Look at a design by its id. Alone, the id answers which screens and source files it has; then see one screen, in light and dark, or read one file at a time.',
+    'Look at a design by its id. Alone, the id answers which screens and source files it has; then see one screen, in light and dark, or read one file at a time. What the founder designed alone in the Design screen has no id, and designers can’t open it either: ask for its screens as PNG files, saved there.',
   readOnly: true,
   input: z.object({
     designId: idOf('design_jobs'),
