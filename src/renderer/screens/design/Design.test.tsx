@@ -95,6 +95,23 @@ test('a change of files reads the studio and the page again, and keeps what is s
   expect(screen.getByTitle('Page')).toBe(before)
 })
 
+test('a named page stays open when the screen goes by which it was chosen', async () => {
+  const [shop, letting] = ['Shop', 'Letting'].map(name => ({ id: name, name, board: {} }))
+  const pages = [
+    pageEntry('Home', { page: shop }),
+    pageEntry('Table', { page: letting }),
+    pageEntry('Map', { page: letting }),
+  ]
+  const { read, push } = open(
+    studio({ pages: { 'set-a': pages }, settings: { activePages: { 'set-a': 'Table' } } }),
+  )
+  expect(await screen.findByRole('button', { name: /^Letting/ })).toBeVisible()
+  read.mockResolvedValue(studio({ pages: { 'set-a': [pages[0]!, pages[2]!] } }))
+  act(() => push('studio:onStream', { type: 'workspace-live', projectId: 'set-a', paths: ['pages.json'] }))
+  await waitFor(() => expect(document.querySelector('figure[aria-label=Table]')).toBeNull())
+  expect(screen.getByRole('button', { name: /^Letting/ })).toBeVisible()
+})
+
 test('says that no agent is signed in, and leaves zen by Escape', async () => {
   const { user } = open(studio({ ready: false }))
   expect(await screen.findByText(/^Studio is not ready\./)).toBeVisible()

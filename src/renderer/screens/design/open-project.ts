@@ -1,6 +1,6 @@
 import type { StudioSettings, StudioSnapshot } from '@shared/studio/generation.ts'
 import { projectToOpen } from '@shared/studio/open-project.ts'
-import type { ProjectSummary } from '@shared/studio/project.ts'
+import type { ProjectSummary, WorkspacePageEntry } from '@shared/studio/project.ts'
 import { useEffect, useEffectEvent, useState } from 'react'
 import { useSearchParams } from 'react-router'
 import type { ColorMode } from '../../lib/color-mode.ts'
@@ -28,15 +28,16 @@ export function useOpenProject({ snapshot, chosen, choose }: Studio) {
   const project = wanted && !isRead(wanted) ? (projects.find(isRead) ?? wanted) : wanted
   const pages = (project && snapshot.pages[project.id]) || NO_PAGES
   const before = project ? choices[project.id] : undefined
-  const choice = project && keepChoice(before, pages, settings.activePages?.[project.id])
+  const [followed, setFollowed] = useState<WorkspacePageEntry | null>(null)
+  const named = before && before.pageId === followed?.id ? followed.page?.id : undefined
+  const choice = project && keepChoice(before, pages, settings.activePages?.[project.id], named)
   if (project && choice && choice !== before) setChoices({ ...choices, [project.id]: choice })
   const selectedPage = selectedEntry(choice, pages)
 
-  const [followed, setFollowed] = useState<string | null>(null)
-  const selectedId = selectedPage?.id ?? null
-  if (selectedId !== followed) {
-    setFollowed(selectedId)
-    if (selectedPage?.colorModes) setMode(isDarkMember(selectedPage) ? 'dark' : 'light')
+  if (selectedPage?.id !== followed?.id || selectedPage?.page?.id !== followed?.page?.id) {
+    setFollowed(selectedPage)
+    if (selectedPage?.id !== followed?.id && selectedPage?.colorModes)
+      setMode(isDarkMember(selectedPage) ? 'dark' : 'light')
   }
 
   return {

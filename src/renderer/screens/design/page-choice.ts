@@ -1,6 +1,6 @@
 // Which page of a project is selected. A page may be chosen before the studio lists it, and a chosen page may go.
 import type { WorkspacePageEntry } from '@shared/studio/project.ts'
-import { isEmptyPageId, pageIdFromEmptyPageId } from '@shared/studio/screen.ts'
+import { emptyPageId, isEmptyPageId, pageIdFromEmptyPageId } from '@shared/studio/screen.ts'
 import { isDarkMember } from './project-view.ts'
 
 export interface PageChoice {
@@ -18,16 +18,17 @@ export const listedPage = (pages: readonly WorkspacePageEntry[], id: string | nu
         : undefined))
     : undefined
 
-/** The choice as the list now stands; null only without any page. */
+/** The choice as the list now stands; null only without any page. A named page outlives the screen that was chosen. */
 export function keepChoice(
   choice: PageChoice | undefined,
   pages: readonly WorkspacePageEntry[],
   saved: string | undefined,
+  named?: string,
 ): PageChoice | null {
   const found = listedPage(pages, choice?.pageId)
   if (found) return found.id === choice?.pageId && !('before' in choice) ? choice : { pageId: found.id }
   if (choice && 'before' in choice) return choice
-  const next = listedPage(pages, saved) ?? pages[0]
+  const next = listedPage(pages, named && emptyPageId(named)) ?? listedPage(pages, saved) ?? pages[0]
   return next ? { pageId: next.id } : null
 }
 
