@@ -86,7 +86,7 @@ async function check(id: string, measures: Measure[], more: Record<string, unkno
 it('stands in the brief with what its latest check found', async () => {
   const measures = [measureOf({ label: 'Calls' })]
   const { id } = await save(measures)
-  await check(id, measures, { attentionReason: 'Nobody counts the calls.' })
+  const { runId } = await check(id, measures, { attentionReason: 'Nobody counts the calls.' })
   const { automations } = await at.founder.listAutomations(own)
   const brief = automations.find(({ config }) => config.name === 'Brief')!
   const { turn } = await claim((await at.founder.runAutomation({ ...own, id: brief.id })).runId)
@@ -95,6 +95,17 @@ it('stands in the brief with what its latest check found', async () => {
       `/observe/${id}\\), .*: measurement failed; More boaters book; needs a look: Nobody counts the calls.`,
     ),
   )
+  // What it missed, the founder tells it there.
+  await at.founder.sendObservationMessage({ ...own, id, runId, message: 'There were 9 on Monday.' })
+  const talk = (await read(id)).currentRun!.id
+  await claim(talk)
+  const content = 'Monday’s 9 calls count from the next check.'
+  await at.founder.reportRunnerTurn({
+    executionId: talk,
+    entries: [{ kind: 'message', id: 'answer', content }],
+  })
+  await finish(talk)
+  expect(toldToBrief()).toContain(`needs a look: Nobody counts the calls.; afterwards: ${content}`)
 })
 
 it('tells its initiative and the brief what the founder concluded when they ended one, and the brief a verdict', async () => {
