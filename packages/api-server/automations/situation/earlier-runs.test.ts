@@ -122,6 +122,24 @@ it('tells a run which words of the founder are older than its prompt', async () 
   await close()
 })
 
+it('still tells a run what the founder said for good after a month of daily numbers', async () => {
+  const { founder, workspaceSlug, close } = await founderAtWork()
+  const { id } = await founder.saveAutomation({ workspaceSlug, config, enabled: true })
+  const takes = async ({ runId: executionId }: { runId: string }) => {
+    const { turn } = await founder.claimRunnerWork({ executionId, deviceId: 'sample' })
+    await founder.answerRunnerWork({ executionId, outcome: { kind: 'completed' } })
+    return turn!.situation
+  }
+  for (const message of ['Never ask on Mondays.', ...Array.from({ length: 30 }, () => '4 came.')]) {
+    const run = await founder.runAutomation({ workspaceSlug, id })
+    await takes(run)
+    await takes(await founder.replyToAutomation({ workspaceSlug, ...run, message }))
+  }
+  const situation = await takes(await founder.runAutomation({ workspaceSlug, id }))
+  expect(situation).toContain(': Never ask on Mondays.')
+  await close()
+})
+
 it('tells a run what became of its proposals since the last one that ended well, also after a try in vain', async () => {
   const { founder, services, workspaceSlug, close } = await founderAtWork()
   const { id } = await founder.saveAutomation({ workspaceSlug, config, enabled: true })

@@ -1,10 +1,12 @@
 import { timezoneOf } from '../../account/clock.ts'
 import { IS_SUPPORT } from '../../cases/investigation.ts'
 import type { Store } from '../../store/store.ts'
-import { localTime, shortened } from '../../text.ts'
+import { latest, localTime, shortened } from '../../text.ts'
 import type { GivenSource } from '../../turns/given/given-source.ts'
 
 const LONGEST = 1000
+/** Of all together. Counted by number, a daily answer would soon push out what was said for good. */
+const LONGEST_TOLD = 20_000
 
 export interface Told {
   text: string
@@ -34,7 +36,7 @@ export const toldBefore: GivenSource = (store, { id, workspace_id }) => {
        FROM earlier e JOIN messages ON conversation_id = e.id WHERE user_id IS NOT NULL
      UNION ALL SELECT answer ->> '$.answers', answered_at, answered_at < changed
        FROM earlier e JOIN prompts ON conversation_id = e.id WHERE kind = 'question' AND answer ->> '$.answers' <> '{}'
-     ORDER BY at DESC LIMIT 20`,
+     ORDER BY at DESC LIMIT 200`,
     id,
   )
   if (!told.length) return null
@@ -43,7 +45,7 @@ export const toldBefore: GivenSource = (store, { id, workspace_id }) => {
     text: isBefore ? `(before your prompt was changed) ${text}` : text,
     at,
   }))
-  const lines = dated(store, workspace_id, said)
+  const lines = latest(dated(store, workspace_id, said).reverse(), line => line, LONGEST_TOLD).reverse()
   return {
     text: `# What the founder told your earlier runs, the latest first\nIt was answered then. Only what was meant to last still holds.\n${lines.join('\n')}`,
     sources: [],
