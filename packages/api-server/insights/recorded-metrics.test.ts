@@ -102,7 +102,9 @@ it('takes a month’s total for that month, not for its last day, and adds none 
     (await readingOf(metricId, periodOf({ from, to }, 'UTC'))).value
   expect(await totalOf('2026-02-01', '2026-02-28')).toBe(1007)
   expect(await totalOf('2026-01-01', '2026-03-07')).toBe(1007)
-  await expect(totalOf('2026-02-22', '2026-02-28')).rejects.toThrow('Nothing was recorded')
+  await expect(totalOf('2026-02-22', '2026-02-28')).rejects.toThrow(
+    /Nothing was recorded .* is for Feb 1\s–\s28, 2026/,
+  )
   expect(await latestOf(metricId)).toMatchObject({ value: 1007, days: 28 })
 })
 

@@ -4,6 +4,7 @@ import {
   type InsightPeriod,
   type InsightQuery,
   insightPeriodDates,
+  insightPeriodLabel,
   inWholeUnits,
   type MetricDefinition,
   type MetricPoint,
@@ -17,7 +18,7 @@ import {
 import type { Store } from '../store/store.ts'
 import { type Coverage, coverageOf, unlikeGaps, unlikeLength } from './like-with-like.ts'
 import { comparedPeriod } from './metric-question.ts'
-import { daysOf, isPointInTime, type ReadingRow, readingsWithin } from './recorded-readings.ts'
+import { daysOf, isPointInTime, latestDays, type ReadingRow, readingsWithin } from './recorded-readings.ts'
 
 export interface MetricRow {
   id: string
@@ -64,7 +65,7 @@ function readingOf(
   const isOver = ({ end }: { end: string }) => isPointInTime(metric) || new Date(end) <= store.now()
   const rows = readingsWithin(store, metric, period)
   const last = rows.at(-1)
-  if (!last) return nothing(metric.id, 'Nothing was recorded in this period.')
+  if (!last) return nothing(metric.id, whyNothing(store, metric, period))
   const before = comparedPeriod(period, comparison)
   const coverage = isPointInTime(metric) ? null : coverageOf(period, rows)
   const compared = before && comparedWith(store, metric, before, isOver(before), { period, coverage })
@@ -80,6 +81,14 @@ function readingOf(
     series: dailyPoints(metric, period, rows, isOver),
     ...(compared && { comparison: compared }),
   }
+}
+
+/** A week's number says nothing of seven other days, but whoever told it on Sunday looks for it on Wednesday. */
+function whyNothing(store: Store, metric: MetricDefinition, period: InsightPeriod): string {
+  const latest = latestDays(store, metric, period)
+  if (!latest) return 'Nothing was recorded in this period.'
+  const days = insightPeriodLabel(periodOf(latest, period.timezone))
+  return `Nothing was recorded for this period alone. The last number before its end is for ${days}.`
 }
 
 function comparedWith(
