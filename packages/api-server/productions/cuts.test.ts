@@ -31,7 +31,7 @@ async function ordered() {
     brief: {
       version: 1,
       revision: 0,
-      title: 'Spring',
+      title: 'Opening day',
       audience: 'Boaters',
       message: 'Come back.',
       callToAction: '',
@@ -117,6 +117,14 @@ it('a film that comes late counts, one that comes twice enters the library once,
   expect(await agent.reports(runId, calls('render_cut', { projectId: candidates[0]!.id }))).toEqual([
     { renderId, status: expect.stringContaining(`in the library as ${renders[0]!.mediaId} already`) },
   ])
+})
+
+it('a film is found in the library by the name that the founder gave its production', async () => {
+  const { runId, renderId, run } = await ordered()
+  await work.agent.renders(renderId, await film())
+  const { mediaId } = (await run()).renders[0]!
+  const [found] = await work.agent.reports(runId, calls('read_assets', { search: 'opening day' }))
+  expect(found).toMatchObject({ assets: expect.arrayContaining([expect.objectContaining({ mediaId })]) })
 })
 
 it('a cut that ends while its run is paused waits with its news', async () => {

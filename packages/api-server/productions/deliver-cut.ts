@@ -6,6 +6,7 @@ import { fieldOf, idOf } from '../store/record-id.ts'
 import { signedIn } from '../trpc.ts'
 import { tellRun } from './cut-work.ts'
 import { nameOfCut, type RenderRow } from './renders.ts'
+import { briefOf, findRun } from './run.ts'
 
 /**
  * The device sent the film to /upload; here it enters the library. A delivery may be repeated, and one of a device that
@@ -21,7 +22,8 @@ export const deliverRunnerCut = signedIn
       const film = registerUpload(store, touch, cut.workspace_id, {
         title: nameOfCut(cut),
         storageKey,
-        description: 'Cut of a production',
+        // The founder knows it by the name of its production, and an agent looks for it by that.
+        description: `Cut of the production “${briefOf(findRun(store, cut.workspace_id, cut.run_id)).title}”`,
       })
       if (!film.mimeType.startsWith('video/')) throw new Refusal('BAD_REQUEST', 'This is not a film.')
       store.run(
