@@ -2,6 +2,7 @@ import { readDocument } from '../artifacts/read-document-tool.ts'
 import type { Room } from '../conversations/room.ts'
 import { readAssets } from '../creative/read-assets-tool.ts'
 import { changedPlaces } from '../programs/posted-to.ts'
+import { turnedDown } from '../programs/turned-down.ts'
 import { generateTakeTool } from './generate-take-tool.ts'
 import { production } from './instructions.ts'
 import { lookAtVideoTool } from './look-at-video-tool.ts'
@@ -19,7 +20,7 @@ export const productionRoom: Room = {
   waits: true,
   instructions: production,
   guidance: ['decision-rules', 'write-for-customers'],
-  situation: [productionSituation, changedPlaces],
+  situation: [productionSituation, changedPlaces, turnedDown],
   tools: [
     readDocument,
     readAssets,

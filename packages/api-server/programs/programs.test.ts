@@ -751,6 +751,35 @@ it('tells the agent at work on a film where it is posted by now', async () => {
   expect(told()).toMatch(/has changed.*\n- Instagram: /)
 })
 
+it('tells the agent of a film why the founder turned down the post of an earlier one', async () => {
+  const { id } = await activated()
+  await pass(DAY)
+  const [first] = await runsOf(id)
+  await finish(first!.id)
+  const { action } = (await posts()).at(-1)!
+  await at.founder.decideAction({ actionId: action!.id, decision: 'reject', reason: 'A demo is free now.' })
+  await at.agent.ends(first!.id)
+  await pass(7 * DAY)
+  const [, second] = await runsOf(id)
+  const told = (run?: { id: string }) =>
+    givenTo(at.services.store, conversationById(at.services.store, run!.id)).situation
+  expect(told(second)).toMatch(/: Depth · Weekly\. Rejected: .* A demo is free now\./)
+  // It hears of it in its own talk.
+  expect(told(first)).not.toContain('A demo is free now.')
+
+  // What the founder wrote into the program since goes before it.
+  await at.agent.ends(second!.id)
+  const active = await at.founder.getContentProgram({ ...own, id })
+  const paused = await at.founder.setContentProgramState({ ...own, ...seen(active), state: 'paused' })
+  const { revision: expectedRevision } = paused.document
+  const document = { ...(await documentOf()), offer: 'A demo costs £5.' }
+  const saved = await at.founder.saveContentProgram({ ...own, id, expectedRevision, document })
+  await at.founder.setContentProgramState({ ...own, ...seen(saved), state: 'active' })
+  await pass(7 * DAY)
+  const [, , third] = await runsOf(id)
+  expect(told(third)).toMatch(/\(before the program was changed\) Depth .* A demo is free now\./)
+})
+
 it('leaves to the founder what nobody may propose for them, and says so once', async () => {
   const { id } = await activated()
   await pass(DAY)
