@@ -120,11 +120,11 @@ it('lets the agent go on to the end once the founder has settled the last task b
   const { id: before } = await latest()
   await founderWrites(letter, { status: 'done', completionSummary: 'Enough' })
   expect(await latest()).toMatchObject({ id: before })
-  await founderWrites(posters, { status: 'cancelled', completionSummary: 'Enough' })
+  await founderWrites(posters, { status: 'cancelled', deviationNote: 'They come to us' })
   const { turn } = await at.founder.claimRunnerWork({ executionId: (await latest()).id, deviceId: 'sample' })
   const heard = JSON.stringify(turn!.messages)
   expect(heard).toContain('Marked done by the founder: Letter')
-  expect(heard).toContain('Dropped by the founder: Posters')
+  expect(heard).toMatch(/Dropped by the founder: Posters \(task [^)]+\)\. They come to us/)
 })
 
 it('puts each thing that a task asks for before the founder, and says which of two alike comes first', async () => {

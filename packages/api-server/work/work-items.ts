@@ -79,7 +79,10 @@ export const saveWorkItem = inWorkspace
                 {
                   what,
                   about: { kind: 'task', id, name: taskNames(store)(id) },
-                  text: saved.completionSummary,
+                  // What was dropped is no longer among the tasks that its agent reads, nor is the reason.
+                  text: [saved.completionSummary, saved.status === 'cancelled' && saved.deviationNote]
+                    .filter(Boolean)
+                    .join('\n\n'),
                 },
                 // What the plan leaves to the founder is what its agent waits for; after the last task it closes.
                 { goesOn: saved.executor === 'founder' || isLast(store, saved.missionId) },
