@@ -1,8 +1,14 @@
-import { actionReference, generateMediaAction } from '@quorvane/operating-contracts'
-import { owesTurn } from '../builds/tell-initiative.ts'
-import { conversationById, nameOf } from '../conversations/conversation.ts'
+import {
+  actionReference,
+  approvePlanAction,
+  changeRuleAction,
+  generateMediaAction,
+} from '@quorvane/operating-contracts'
+import { isUnderWay, owesTurn } from '../builds/tell-initiative.ts'
+import { type ConversationRow, conversationById, nameOf } from '../conversations/conversation.ts'
 import { addEvent } from '../conversations/events.ts'
 import { roomOf } from '../conversations/room.ts'
+import { isInitiative } from '../initiatives/own-record.ts'
 import { programOfPost } from '../programs/slot.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { eventOf, type News, tellAgent } from '../turns/tell-agent.ts'
@@ -12,6 +18,13 @@ interface Outcome extends Pick<News, 'what' | 'text'> {
   /** The agent goes on from here, hears of it with its next turn, or hears of what comes of it instead. */
   agent: 'goes on' | 'hears later' | 'hears the outcome'
 }
+
+/** A whole plan is sent back for changes instead, and no work waits for a rule. */
+const NO_WORK: string[] = [approvePlanAction.type, changeRuleAction.type]
+
+/** Why that was rejected is mostly how it should be instead, and nothing else would let the initiative go on from it. */
+const isItsWork = (store: Store, conversation: ConversationRow, { type, proposer_id }: ActionRow) =>
+  isInitiative(conversation) && !proposer_id && !NO_WORK.includes(type) && !isUnderWay(store, conversation.id)
 
 /** What became of a proposal, in the conversation that it came from. */
 export function tellConversation(
@@ -38,7 +51,8 @@ export function tellConversation(
   // Nobody writes to the agent of a production: a no is all that it would ever hear of the take that it waits for.
   const isAnswer =
     conversation.kind === 'production' && action.type === generateMediaAction.type && what === 'Rejected'
-  const goesOn = agent === 'goes on' || isAnswer || owesTurn(store, missionId)
+  const isCorrected = what === 'Rejected' && !!text && !program && isItsWork(store, conversation, action)
+  const goesOn = agent === 'goes on' || isAnswer || isCorrected || owesTurn(store, missionId)
   if (agent === 'hears the outcome') addEvent(store, conversation, eventOf(news))
   else tellAgent(store, touch, missionId, news, { goesOn })
   touch({ workspaceId, entity: roomOf(conversation.kind).entity, id: missionId })

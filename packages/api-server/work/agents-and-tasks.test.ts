@@ -127,6 +127,21 @@ it('lets the agent go on to the end once the founder has settled the last task b
   expect(heard).toMatch(/Dropped by the founder: Posters \(task [^)]+\)\. They come to us/)
 })
 
+it.each([
+  ['goes on from why the founder rejected its work', 'Ask for the page alone', 'Queued'],
+  ['hears only later of a no without a reason', undefined, 'Completed'],
+] as const)('%s', async (_, reason, status) => {
+  const taskId = await task({ title: 'Page', executor: 'build' })
+  await approvePlan()
+  await use('propose_build', { taskId })
+  // The second turn is for the approved plan.
+  for (const _turn of [1, 2]) await at.agent.ends(missionId)
+  const [waiting] = await at.founder.listDecisionQueue(own())
+  const { id: actionId } = waiting as { id: string }
+  await at.founder.decideAction({ actionId, decision: 'reject', reason })
+  expect((await at.founder.getMission({ sessionId: missionId })).run).toMatchObject({ status })
+})
+
 it('puts each thing that a task asks for before the founder, and says which of two alike comes first', async () => {
   const [api, screens] = [await task({ title: 'API' }), await task({ title: 'Screens' })]
   const tests = await task({ title: 'Tests', parentId: api })
