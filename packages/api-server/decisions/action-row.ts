@@ -1,5 +1,8 @@
 import type { ActionStatus, ActionType, Risk } from './records.ts'
 
+/** The reason on record of what the founder took back, such as a post, which says nothing of its words or film. */
+export const CANCELLED = 'Cancelled.'
+
 export interface ActionRow {
   id: string
   workspace_id: string

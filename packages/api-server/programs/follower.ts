@@ -1,6 +1,6 @@
 import { sameClockIn } from '@quorvane/operating-contracts'
+import { CANCELLED } from '../decisions/action-row.ts'
 import type { Follower } from '../happenings/happening.ts'
-import { CANCELLED } from '../social/post.ts'
 import { tellAgent } from '../turns/tell-agent.ts'
 import { changeState, type ProgramRow } from './program.ts'
 import { giveWay } from './propose-cuts.ts'

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { CANCELLED } from '../decisions/action-row.ts'
 import { decide } from '../decisions/decide-action.ts'
 import { dispatchSoon, queueExecution, settle, withdraw } from '../decisions/execution.ts'
 import type { Sent } from '../integrations/zernio/ask-zernio.ts'
@@ -10,7 +11,6 @@ import { inWorkspace } from '../trpc.ts'
 import { summaryOf } from './network-post.ts'
 import {
   actionOfPost,
-  CANCELLED,
   changeDeliveries,
   deliveriesOf,
   executionOfPost,

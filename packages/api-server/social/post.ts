@@ -87,9 +87,6 @@ export function changeDeliveries(
   touch({ workspaceId: row.workspace_id, entity: 'social', id: postId })
 }
 
-/** The reason on record of a post that the founder took back, which says nothing of its words or film. */
-export const CANCELLED = 'Cancelled.'
-
 export const RETRY_MS = 24 * 60 * 60 * 1000
 
 /** A long video takes its network minutes: whoever looks there earlier finds nothing yet. */

@@ -130,6 +130,7 @@ it('lets the agent go on to the end once the founder has settled the last task b
 it.each([
   ['goes on from why the founder rejected its work', 'Ask for the page alone', 'Queued'],
   ['hears only later of a no without a reason', undefined, 'Completed'],
+  ['hears only later what the founder took back', 'Cancelled.', 'Completed'],
 ] as const)('%s', async (_, reason, status) => {
   const taskId = await task({ title: 'Page', executor: 'build' })
   await approvePlan()
