@@ -141,7 +141,9 @@ it('still tells a run what the founder said for good after a month of daily numb
 })
 
 it('tells a run what became of its proposals since the last one that ended well, also after a try in vain', async () => {
-  const { founder, services, workspaceSlug, close } = await founderAtWork()
+  // No two things happen in one moment.
+  let clock = Date.now()
+  const { founder, services, workspaceSlug, close } = await founderAtWork({ now: () => new Date(clock++) })
   const { id } = await founder.saveAutomation({ workspaceSlug, config, enabled: true })
   const runs = async (outcome: Parameters<typeof founder.answerRunnerWork>[0]['outcome']) => {
     const { runId: executionId } = await founder.runAutomation({ workspaceSlug, id })
