@@ -143,6 +143,23 @@ it.each([
   expect((await at.founder.getMission({ sessionId: missionId })).run).toMatchObject({ status })
 })
 
+it('lets the agent go on once the founder has looked at all that it left to their review', async () => {
+  const [ad, questions] = [await task({ title: 'Ad' }), await task({ title: 'Questions' })]
+  await task({ title: 'Interviews', executor: 'founder' })
+  await approvePlan()
+  for (const taskId of [ad, questions]) await saved({ taskId, fields: { status: 'in_review' } })
+  await at.agent.ends(missionId)
+  const latest = async () => (await at.founder.getMission({ sessionId: missionId })).run!
+  const { id: before } = await latest()
+  await founderWrites(ad, { status: 'in_progress', deviationNote: 'Write as we talk' })
+  expect(await latest()).toMatchObject({ id: before })
+  await founderWrites(questions, { status: 'done' })
+  const { turn } = await at.founder.claimRunnerWork({ executionId: (await latest()).id, deviceId: 'sample' })
+  const heard = JSON.stringify(turn!.messages)
+  expect(heard).toMatch(/Not accepted by the founder: Ad \(task [^)]+\)\. Write as we talk/)
+  expect(heard).toContain('Marked done by the founder: Questions')
+})
+
 it('puts each thing that a task asks for before the founder, and says which of two alike comes first', async () => {
   const [api, screens] = [await task({ title: 'API' }), await task({ title: 'Screens' })]
   const tests = await task({ title: 'Tests', parentId: api })

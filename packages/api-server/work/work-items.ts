@@ -29,18 +29,21 @@ export const getWorkItem = inWorkspace
     return row ? workItem(row) : null
   })
 
-/** What the founder says by hand of a task that needn't be done any more. */
-function settledNow(before: WorkDocument, { status, executor }: WorkDocument): string | null {
+/** What the founder says by hand of a task that needn't be done any more, or that was left to their review. */
+function decidedNow(before: WorkDocument, { status, executor }: WorkDocument): string | null {
   if (status === before.status) return null
   if (status === 'cancelled') return 'Dropped by the founder'
-  if (status !== 'done') return null
-  return executor === 'founder' ? 'Done by the founder' : 'Marked done by the founder'
+  if (executor === 'founder') return status === 'done' ? 'Done by the founder' : null
+  if (status === 'done') return 'Marked done by the founder'
+  return before.status === 'in_review' ? 'Not accepted by the founder' : null
 }
 
-const isLast = (store: Store, missionId: string) =>
+/** Nothing else of the initiative waits for their review, or nothing at all is left to do. */
+const isLast = (store: Store, missionId: string, before: WorkDocument) =>
   !isUnderWay(store, missionId) &&
   !store.get(
-    `SELECT 1 FROM work_items WHERE mission_id = ? AND is_task = 1 AND status NOT IN ('done', 'cancelled')`,
+    `SELECT 1 FROM work_items WHERE mission_id = ? AND is_task = 1
+       AND status ${before.status === 'in_review' ? "= 'in_review'" : "NOT IN ('done', 'cancelled')"}`,
     missionId,
   )
 
@@ -70,7 +73,8 @@ export const saveWorkItem = inWorkspace
             if (document.missionId) findConversationIn(store, workspace, document.missionId)
             const id = known?.id ?? randomUUID()
             const saved = saveWork(store, touch, { workspaceId: workspace.id, id, fields: document })
-            const what = known?.locked && settledNow(documentOf(known), saved)
+            const before = known?.locked && documentOf(known)
+            const what = before && decidedNow(before, saved)
             if (what && saved.missionId)
               tellAgent(
                 store,
@@ -80,12 +84,13 @@ export const saveWorkItem = inWorkspace
                   what,
                   about: { kind: 'task', id, name: taskNames(store)(id) },
                   // What was dropped is no longer among the tasks that its agent reads, nor is the reason.
-                  text: [saved.completionSummary, saved.status === 'cancelled' && saved.deviationNote]
+                  text: [saved.completionSummary, saved.status !== 'done' && saved.deviationNote]
                     .filter(Boolean)
                     .join('\n\n'),
                 },
-                // What the plan leaves to the founder is what its agent waits for; after the last task it closes.
-                { goesOn: saved.executor === 'founder' || isLast(store, saved.missionId) },
+                // Its agent waits for what the plan leaves to the founder, and for their review; after the last task it
+                // closes.
+                { goesOn: saved.executor === 'founder' || isLast(store, saved.missionId, before) },
               )
             return { id, revision: saved.revision }
           },
