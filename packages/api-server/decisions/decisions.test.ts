@@ -201,10 +201,11 @@ it('asks for a reason with a request for changes, and passes it to the agent', a
   ])
 })
 
-it('lets the agent hear of a rejection with its next turn, and starts none for it', async () => {
-  const { client, device, plan, proposed, mission, sessionId } = await initiative('reject@example.com')
+it('lets the agent hear of a rejected rule with its next turn, and starts none for it', async () => {
+  const { client, device, proposed, mission, sessionId } = await initiative('reject@example.com')
   await until(() => device.turns.length)
-  const action = await proposed('propose_plan', await plan())
+  const change = { slug: 'build-rules', archive: true, reason: 'Outdated' }
+  const action = await proposed('propose_rule_change', change)
   const first = (await mission()).run!.id
   await client.answerRunnerWork.mutate({ executionId: first, outcome: { kind: 'completed' } })
   await client.decideAction.mutate({ actionId: action.id, decision: 'reject', reason: 'Too dear' })

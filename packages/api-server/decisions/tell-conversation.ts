@@ -1,9 +1,4 @@
-import {
-  actionReference,
-  approvePlanAction,
-  changeRuleAction,
-  generateMediaAction,
-} from '@quorvane/operating-contracts'
+import { actionReference, changeRuleAction, generateMediaAction } from '@quorvane/operating-contracts'
 import { isUnderWay, owesTurn } from '../builds/tell-initiative.ts'
 import { type ConversationRow, conversationById, nameOf } from '../conversations/conversation.ts'
 import { addEvent } from '../conversations/events.ts'
@@ -19,12 +14,15 @@ interface Outcome extends Pick<News, 'what' | 'text'> {
   agent: 'goes on' | 'hears later' | 'hears the outcome'
 }
 
-/** A whole plan is sent back for changes instead, and no work waits for a rule. */
-const NO_WORK: string[] = [approvePlanAction.type, changeRuleAction.type]
-
-/** Why that was rejected is mostly how it should be instead, and nothing else would let the initiative go on from it. */
+/**
+ * Why that was rejected is mostly how it should be instead, also of a whole plan, and nothing else would let the
+ * initiative go on from it. No work waits for a rule.
+ */
 const isItsWork = (store: Store, conversation: ConversationRow, { type, proposer_id }: ActionRow) =>
-  isInitiative(conversation) && !proposer_id && !NO_WORK.includes(type) && !isUnderWay(store, conversation.id)
+  isInitiative(conversation) &&
+  !proposer_id &&
+  type !== changeRuleAction.type &&
+  !isUnderWay(store, conversation.id)
 
 /** What became of a proposal, in the conversation that it came from. */
 export function tellConversation(

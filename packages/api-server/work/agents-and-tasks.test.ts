@@ -143,6 +143,16 @@ it.each([
   expect((await at.founder.getMission({ sessionId: missionId })).run).toMatchObject({ status })
 })
 
+it('goes on from why the founder rejected a whole plan', async () => {
+  const { artifactId } = await use<{ artifactId: string }>('save_document', { title: 'Plan', content: 'x' })
+  await use('propose_plan', { target: 'x', closeCondition: 'y', plan: artifactId })
+  await at.agent.ends(missionId)
+  const [waiting] = await at.founder.listDecisionQueue(own())
+  const { id: actionId } = waiting as { id: string }
+  await at.founder.decideAction({ actionId, decision: 'reject', reason: 'Only gloves' })
+  expect((await at.founder.getMission({ sessionId: missionId })).run).toMatchObject({ status: 'Queued' })
+})
+
 it('lets the agent go on once the founder has looked at all that it left to their review', async () => {
   const [ad, questions] = [await task({ title: 'Ad' }), await task({ title: 'Questions' })]
   await task({ title: 'Interviews', executor: 'founder' })
