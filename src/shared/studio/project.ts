@@ -74,6 +74,8 @@ export interface PageVersion {
   active: boolean
   /** Names the other pages that making it current changes. */
   changes?: string
+  /** Names the pages made since, which making it current takes away. */
+  removes?: string
   /** Its record is damaged: it is kept, but can't be shown or restored. */
   unreadable?: true
 }

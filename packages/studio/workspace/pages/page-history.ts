@@ -33,7 +33,7 @@ export class PageHistory {
   private readonly records
   private readonly contents
   private readonly versions = new Map<string, PageVersion[]>()
-  private readonly changed = new Map<number, { key: string; name: string }[]>()
+  private readonly changed = new Map<number, { key: string; name: string; isRemoved: boolean }[]>()
 
   constructor(
     private readonly store: ProjectReads,
@@ -112,18 +112,20 @@ export class PageHistory {
       }
       previous = contentHash
     }
-    return [...versions.values()].map(version => {
-      const changes = version.active || version.unreadable ? '' : this.changesAt(version.n, own)
-      return changes ? { ...version, changes } : version
-    })
+    return [...versions.values()].map(version =>
+      version.active || version.unreadable ? version : { ...version, ...this.changesAt(version.n, own) },
+    )
   }
 
-  /** Names the pages, but for one, that going from the head to a checkpoint changes, brings or takes away. */
-  private changesAt(n: number, own: string | undefined): string {
+  /** Names the pages, but for one, that going from the head to a checkpoint changes or brings, and those it takes away. */
+  private changesAt(n: number, own: string | undefined): Pick<PageVersion, 'changes' | 'removes'> {
     const changed = this.changed.get(n) ?? this.changedPages(this.checkpoints.find(one => one.n === n)!)
     this.changed.set(n, changed)
-    const names = changed.flatMap(({ key, name }) => (key === own ? [] : [name]))
-    return fewNames([...new Set(names)])
+    const others = changed.filter(({ key }) => key !== own)
+    const named = (removed: boolean) =>
+      fewNames([...new Set(others.flatMap(({ name, isRemoved }) => (isRemoved === removed ? [name] : [])))])
+    const [changes, removes] = [named(false), named(true)]
+    return { ...(changes && { changes }), ...(removes && { removes }) }
   }
 
   private changedPages(checkpoint: WorkspaceCheckpoint) {
@@ -133,7 +135,8 @@ export class PageHistory {
       .filter(([key]) => !then.has(key) || !now.has(key) || then.get(key)!.hash !== now.get(key)!.hash)
       .map(([key, { name }]) => {
         // The founder may have named the screen since.
-        return { key, name: screens.find(({ id }) => id === key)?.name ?? givenNames?.[key] ?? name }
+        const given = screens.find(({ id }) => id === key)?.name ?? givenNames?.[key]
+        return { key, name: given ?? name, isRemoved: !then.has(key) }
       })
   }
 

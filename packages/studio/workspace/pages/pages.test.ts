@@ -252,7 +252,7 @@ test('a picture that is replaced under its name makes a version of the screens t
   expect([versions('screen-home'), versions('screen-cart')]).toEqual([[1, 3], [3]])
 })
 
-test('a version says which other pages going back to it changes', () => {
+test('a version says which other pages going back to it changes, and which it removes', () => {
   const { store, id, commit, write } = newProject()
   const show = (documents: Record<string, string>, ...blank: string[]) => {
     const pages = blank.map(name => ({ id: name.toLowerCase(), name, screens: [] }))
@@ -272,10 +272,12 @@ test('a version says which other pages going back to it changes', () => {
   show({ Home: 'b', Cart: 'a' })
   show({ Home: 'b', Cart: 'b', Help: 'a' }, 'Later')
   store.patchScreenMetadata(id, 'screen-help', { name: 'Support' })
-  const changes = (pageId: string | null) => listVersions(store, id, pageId).map(({ changes }) => changes)
-  expect(changes('screen-home')).toEqual(['Buy, Old, Later, and Support', undefined])
-  expect(changes('screen-cart')).toEqual(['Later and Support', undefined])
-  expect(changes(null)).toEqual(['Home, Buy, Old, and 2 more', 'Buy, Later, and Support', undefined])
+  const effects = (pageId: string | null) =>
+    listVersions(store, id, pageId).map(({ changes, removes }) => [changes, removes])
+  const [removes, none] = ['Later and Support', [undefined, undefined]]
+  expect(effects('screen-home')).toEqual([['Buy and Old', removes], none])
+  expect(effects('screen-cart')).toEqual([[undefined, removes], none])
+  expect(effects(null)).toEqual([['Home, Buy, and Old', removes], ['Buy', removes], none])
 })
 
 test('tells the author about pages in ten paragraphs with the official artboards', () => {

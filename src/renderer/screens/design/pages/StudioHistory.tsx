@@ -102,6 +102,7 @@ export function StudioHistory({ screen }: { screen: DesignScreen }) {
                         {chosen ? 'Also changes' : 'Changes'} {version.changes}
                       </p>
                     )}
+                    {version.removes && <p className={styles.note}>Removes {version.removes}</p>}
                     {version.unreadable ? (
                       <p className={styles.error}>This version is damaged and can’t be restored.</p>
                     ) : (

@@ -104,7 +104,7 @@ test.each([
   ['one canvas, where no page is chosen', {}, 'Project versions'],
 ])('every version of a project has a way back, in one with %s', async (_, more, first) => {
   const restoreProject = vi.fn(async () => ({ ok: true as const }))
-  const all = [{ ...version(2), changes: 'Cart' }, version(5, true)]
+  const all = [{ ...version(2), changes: 'Cart', removes: 'Rules' }, version(5, true)]
   const { user } = openDesign({
     snapshot: {
       projects: [projectNamed('set-a', { headCheckpoint: 5 })],
@@ -117,6 +117,7 @@ test.each([
   const whole = screen.queryByRole('button', { name: 'Whole project' })
   if (whole) await user.click(whole)
   expect(await screen.findByText('Changes Cart')).toBeVisible()
+  expect(screen.getByText('Removes Rules')).toBeVisible()
   await user.click(screen.getByRole('button', { name: 'Make current' }))
   expect(restoreProject).toHaveBeenCalledWith('set-a', 2)
 })
