@@ -307,6 +307,10 @@ it('puts each person on record once, and people of one name beside each other', 
   expect(await save({ ...ltd, email: 'o.ek@ek.example' })).toContain('if it is somebody')
   await save({ title: 'Bea Ask', company: 'Ask Sails', handles: [{ platform: 'x', handle: 'bea_ask' }] })
   expect(await save({ title: 'Ask Sails', email: 'hej@ask.example' })).toContain('if it is somebody')
+  await save({ title: 'Wulf Painters Ltd', email: 'd.wulf@wulf.example' })
+  expect(await save({ title: 'Painters Wulf', email: 'info@wulf.example' })).toContain('if it is somebody')
+  await save({ title: 'Lind Painters', email: 'lind@everybody.example' })
+  expect(await save({ title: 'Moe Painters', email: 'moe@everybody.example' })).toContain('recordId')
   // The founder's form takes no other, and would hold back whatever they change beside it.
   expect(await save({ title: 'Ek Sails', website: 'ek.example' })).toContain('URL')
 })

@@ -56,4 +56,14 @@ const isNamesake = (lead: Person, other: Person) =>
   isSaid(lead.title, other.title) ||
   isSaid(lead.company, other.title) ||
   (isSaid(lead.contactName, other.contactName) &&
-    (isSaid(lead.company, other.company) || isSaid(domainOf(lead.email ?? ''), domainOf(other.email ?? ''))))
+    (isSaid(lead.company, other.company) || hasSameDomain(lead, other))) ||
+  (hasSameDomain(lead, other) && hasOwnDomain(lead))
+
+const domainFor = ({ email = '' }: Person) => domainOf(email)
+const hasSameDomain = (one: Person, other: Person) => isSaid(domainFor(one), domainFor(other))
+
+/** A company's own holds a word of its name; that of a mail provider is shared by strangers. */
+const hasOwnDomain = (lead: Person) =>
+  `${lead.title} ${lead.company}`
+    .split(/[^\p{L}]+/u)
+    .some(word => word.length > 3 && domainFor(lead).includes(word.toLowerCase()))
