@@ -1,5 +1,6 @@
 import { timezoneOf } from '../account/clock.ts'
 import { nameOf } from '../conversations/conversation.ts'
+import { hasOthersBeside } from '../inbox/thread-case.ts'
 import { isSameAddress } from '../integrations/gmail/email-address.ts'
 import { leadsOf } from '../sales/sales.ts'
 import { localTime } from '../text.ts'
@@ -72,6 +73,9 @@ export const caseSituation: GivenSource = (store, conversation) => {
       `The founder began the initiative [${nameOf(initiative)}](/initiatives/${initiative.id}) from it, to plan what it needs (${initiative.stage}).`,
     row.source === INBOX &&
       `It is answered in the social inbox, where your reply is put: read_social_inbox tells by the threadId ${row.external_id} whether it still can be.`,
+    row.source === INBOX &&
+      hasOthersBeside(store, row) &&
+      'Your reply answers “customer” alone. Whoever else asks under the post is answered with draft_inbox_reply and their commentId instead.',
     lead &&
       `Sales knows the customer as the lead ${lead.id}: read_sales tells by that recordId what was said there, such as an offer.`,
     row.source &&

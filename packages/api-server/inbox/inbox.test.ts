@@ -2,6 +2,7 @@
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { beginDueRuns } from '../automations/begin-due-runs.ts'
 import { companySituation } from '../automations/situation/company-situation.ts'
+import { caseSituation } from '../cases/case-situation.ts'
 import type { ConversationRow } from '../conversations/conversation.ts'
 import { calls } from '../sample/sample-agent.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
@@ -714,6 +715,32 @@ it('names in a case who complains, not who commented last', async () => {
     customerRef: 'Per Holm',
     title: 'Is there room for two boats side by side?',
   })
+})
+
+it('tells support how to answer somebody else under the post of a case', async () => {
+  const [post] = zernio.inbox.commentedPosts
+  const { threadId, read } = await open('comments')
+  await at.founder.makeInboxCase({ ...own, input: { threadId, commentId: 'c1' } })
+  beginDueRuns(at.services.store)
+  const caseId = (await read()).thread.caseId!
+  const executionId = (await at.founder.getCase({ caseId })).investigation!.href!.split('/').at(-1)!
+  const talk = at.services.store.get<ConversationRow>(
+    'SELECT c.* FROM conversations c JOIN runs r ON r.conversation_id = c.id WHERE r.id = ?',
+    executionId,
+  )!
+  const told = () => caseSituation(at.services.store, talk)!.text
+  expect(told()).not.toContain('commentId')
+  const from = { name: 'Eva', username: 'eva' }
+  post!.comments.push({
+    ...post!.comments[0]!,
+    id: 'c2',
+    from,
+    replies: [],
+    createdTime: now().toISOString(),
+  })
+  await list()
+  await read()
+  expect(told()).toContain('with draft_inbox_reply and their commentId')
 })
 
 it('tells the brief and support whose case nobody can answer any more', async () => {

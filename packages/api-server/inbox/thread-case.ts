@@ -119,6 +119,16 @@ export function limitOfCase(store: Store, caseId: string): string | null {
   return row ? limitOf(listedOf(row).platform, wordsOf(row), store.now()) : null
 }
 
+/** What support answers goes to the case's customer, also where somebody else asks under the same post. */
+export function hasOthersBeside(store: Store, { id, customer_ref }: CaseRow): boolean {
+  const row = threadOf(store, id)
+  const words = row && wordsOf(row)
+  return (
+    words?.kind === 'comments' &&
+    everyComment(words.comments).some(one => !one.own && !one.hidden && nameOf(one) !== customer_ref)
+  )
+}
+
 /** What was written in the case stands in the thread, which alone can send it. */
 export function offerInThread(
   store: Store,
