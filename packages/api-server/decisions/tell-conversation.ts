@@ -15,14 +15,14 @@ interface Outcome extends Pick<News, 'what' | 'text'> {
 }
 
 /**
- * Why that was rejected is mostly how it should be instead, also of a whole plan, and nothing else would let the
- * initiative go on from it. No work waits for a rule.
+ * Why that was rejected is mostly how it should be instead, also of a whole plan, and nothing else would let its agent go on
+ * from it: an automation's next run may be a week away, when the day that the founder named is over. No work waits for a rule.
  */
-const isItsWork = (store: Store, conversation: ConversationRow, { type, proposer_id }: ActionRow) =>
-  isInitiative(conversation) &&
+const isItsWork = (store: Store, { id, kind }: ConversationRow, { type, proposer_id }: ActionRow) =>
+  (isInitiative({ kind }) || kind === 'discussion' || kind === 'automation') &&
   !proposer_id &&
   type !== changeRuleAction.type &&
-  !isUnderWay(store, conversation.id)
+  !isUnderWay(store, id)
 
 /** What became of a proposal, in the conversation that it came from. */
 export function tellConversation(

@@ -754,6 +754,29 @@ it('tells every agent why the founder wanted no such post', async () => {
   expect(known).toMatchObject({ posts: [{ status: 'cancelled', whyCancelled: 'We open in May.' }] })
 })
 
+const discussion = async () => {
+  const asked = { title: 'Window', openingMessage: 'Write a post', requestId: randomUUID() }
+  return (await at.founder.startWorkspaceDiscussion({ ...own, ...asked })).sessionId
+}
+const runByTheClock = async () => {
+  const { automations } = await at.founder.listAutomations(own)
+  const { id } = automations.find(({ config, status }) => config.kind === 'scheduled' && status === 'Active')!
+  const { runId } = await at.founder.runAutomation({ ...own, id })
+  return (await at.founder.getAutomationConversation({ ...own, runId })).conversationId
+}
+it.each([
+  ['a discussion', discussion],
+  ['a run by the clock', runByTheClock],
+])('lets %s go on from why the founder rejected its post', async (_, begin) => {
+  const sessionId = await begin()
+  const post = { text: 'Open until six', accounts: [{ accountId: 'x' }], reason: 'It is new.' }
+  const [made] = await at.agent.reports(sessionId, calls('propose_social_post', post))
+  await at.agent.ends(sessionId)
+  const { action } = await read((made as { postId: string }).postId)
+  await at.founder.decideAction({ actionId: action!.id, decision: 'reject', reason: 'On Thursday' })
+  expect((await at.founder.getMission({ sessionId })).run).toMatchObject({ status: 'Queued' })
+})
+
 it('lets an agent propose a picture that it found in the library, and the founder decide', async () => {
   const { id: mediaId } = await picture(randomBytes(9))
   await switchedOn(['li', 'ig'])
