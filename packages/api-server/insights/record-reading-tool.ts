@@ -77,7 +77,7 @@ export const recordReading = agentTool({
     if (!kept) throw notFound('metric')
     const isAdded = !isPointInTime(kept)
     const sourceKey = sourceKeyOf(store, id, { source: read.source, isNew: isNewSource, isAdded })
-    const note = isAdded ? null : insteadOfAnother(store, id, sourceKey)
+    const another = isAdded ? null : insteadOfAnother(store, id, sourceKey)
     // Compared as text, so all in one form.
     const observedAt = new Date(read.observedAt).toISOString()
     store.insert('readings', {
@@ -96,11 +96,12 @@ export const recordReading = agentTool({
       created_at: store.now().toISOString(),
     })
     touch({ workspaceId, entity: 'metric', id })
-    if (!isAdded) return { metricId: id, ...(note && { note }) }
+    if (!isAdded) return { metricId: id, ...(another && { note: another }) }
     // The midnight that ends a day belongs to the next: its agent must see that yesterday's number counts for today.
     const timezone = timezoneOf(store, workspaceId)
     const days = daysOf({ observed_at: observedAt, days: read.days }, timezone)
-    return { metricId: id, countsFor: insightPeriodLabel(periodOf(days, timezone)) }
+    const note = withinAnother(store, { metricId: id, sourceKey, length: read.days, ...days, timezone })
+    return { metricId: id, countsFor: insightPeriodLabel(periodOf(days, timezone)), ...(note && { note }) }
   },
 })
 
@@ -126,6 +127,33 @@ function insteadOfAnother(store: Store, metricId: string, sourceKey: string): st
   )
   if (!latest || isSameSource(latest.source_key, sourceKey)) return null
   return `The latest number counts alone, so this one now stands in the place of ${latest.value} from “${latest.source}”. If both hold, record what they come to together.`
+}
+
+interface Days {
+  metricId: string
+  sourceKey: string
+  length: number
+  from: string
+  to: string
+  timezone: string
+}
+
+/** The sum of a week goes on counting when one of its days is corrected, which an agent would report as done. */
+function withinAnother(
+  store: Store,
+  { metricId, sourceKey, length, from, to, timezone }: Days,
+): string | null {
+  const longer = store
+    .all<ReadingRow>(
+      'SELECT * FROM readings WHERE metric_id = ? AND days > ? ORDER BY days DESC, rowid DESC',
+      metricId,
+      length,
+    )
+    .map(row => ({ ...row, ...daysOf(row, timezone) }))
+    .find(row => row.from <= to && row.to >= from && isSameSource(row.source_key, sourceKey))
+  if (!longer) return null
+  const label = insightPeriodLabel(periodOf(longer, timezone))
+  return `${label} stands on record as one number, ${longer.value}, which counts before those of its days. If this changes it, record that one anew as well.`
 }
 
 /** A metric of the same name and currency is that metric; other currencies are never added to it. */

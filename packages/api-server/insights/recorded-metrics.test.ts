@@ -71,6 +71,24 @@ it('tells an agent for which days a total counts', async () => {
   })
 })
 
+it('tells an agent that corrects one day of a sum to correct the sum as well', async () => {
+  const metricId = await record({}, [{ value: 12, days: 4, observedAt: '2026-03-04T20:00:00Z' }])
+  const answerTo = async (reading: Record<string, unknown>) => {
+    const given = { metricId, source: 'Payout list', observedAt: '2026-03-04T20:00:00Z', ...reading }
+    return (await at.agent.reports(sessionId, calls('record_reading', given)))[0]
+  }
+  expect(await answerTo({ value: 9 })).toMatchObject({
+    note: expect.stringMatching(/^Mar 1\s–\s4, 2026 stands on record as one number, 12,/),
+  })
+  const others = [
+    { value: 9, observedAt: '2026-03-05T20:00:00Z' },
+    { value: 9, source: 'Cash book', isNewSource: true },
+    { value: 17, days: 4 },
+  ]
+  for (const other of others) expect(await answerTo(other)).not.toHaveProperty('note')
+  expect((await readingOf(metricId, week)).value).toBe(17 + 9 + 9)
+})
+
 it('tells agents by the founder’s clock when a number was true', async () => {
   await at.founder.updateAccountTimezone({ timezone: 'America/New_York' })
   const observedAt = '2026-03-09T20:10:00-04:00'
