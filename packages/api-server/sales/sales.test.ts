@@ -309,6 +309,12 @@ it('puts each person on record once, and people of one name beside each other', 
   expect(await save({ title: 'Ask Sails', email: 'hej@ask.example' })).toContain('if it is somebody')
   await save({ title: 'Wulf Painters Ltd', email: 'd.wulf@wulf.example' })
   expect(await save({ title: 'Painters Wulf', email: 'info@wulf.example' })).toContain('if it is somebody')
+  await save({ title: 'Eva Moe', company: 'Waldorfschule Lübeck', email: 'moe@waldorf-hl.example' })
+  expect(await save({ title: 'Waldorfschule', email: 'office@waldorf-hl.example' })).toContain(
+    'if it is somebody',
+  )
+  await save({ title: 'Bäckerei Böhm GmbH', email: 'a.boehm@baeckerei-boehm.example' })
+  expect(await save({ title: 'Böhm', email: 'info@baeckerei-boehm.example' })).toContain('if it is somebody')
   await save({ title: 'Lind Painters', email: 'lind@everybody.example' })
   expect(await save({ title: 'Moe Painters', email: 'moe@everybody.example' })).toContain('recordId')
   // The founder's form takes no other, and would hold back whatever they change beside it.

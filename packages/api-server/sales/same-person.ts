@@ -62,8 +62,20 @@ const isNamesake = (lead: Person, other: Person) =>
 const domainFor = ({ email = '' }: Person) => domainOf(email)
 const hasSameDomain = (one: Person, other: Person) => isSaid(domainFor(one), domainFor(other))
 
-/** A company's own holds a word of its name; that of a mail provider is shared by strangers. */
-const hasOwnDomain = (lead: Person) =>
-  `${lead.title} ${lead.company}`
+/** As domains write it. */
+const withoutUmlauts = (name: string) =>
+  name.toLowerCase().replace(/[äöüß]/g, letter => ({ ä: 'ae', ö: 'oe', ü: 'ue', ß: 'ss' })[letter]!)
+
+const longWords = (text: string) =>
+  withoutUmlauts(text)
     .split(/[^\p{L}]+/u)
-    .some(word => word.length > 3 && domainFor(lead).includes(word.toLowerCase()))
+    .filter(word => word.length > 3)
+
+/**
+ * A company's own holds a word of its name, or the beginning of one, as “waldorf-hl” does for a “Waldorfschule”; that of a
+ * mail provider is shared by strangers.
+ */
+const hasOwnDomain = (lead: Person) =>
+  longWords(`${lead.title} ${lead.company}`).some(
+    word => domainFor(lead).includes(word) || longWords(domainFor(lead)).some(part => word.startsWith(part)),
+  )
