@@ -75,7 +75,7 @@ export const caseSituation: GivenSource = (store, conversation) => {
       `It is answered in the social inbox, where your reply is put: read_social_inbox tells by the threadId ${row.external_id} whether it still can be.`,
     row.source === INBOX &&
       hasOthersBeside(store, row) &&
-      'Your reply answers “customer” alone. Whoever else asks under the post is answered with draft_inbox_reply and their commentId instead.',
+      'Your reply goes to one person alone: “customer” or, where that names several, whoever commented last. Somebody else under the post is answered with draft_inbox_reply and their commentId instead. The thread holds one draft: put a second answer into your last message.',
     lead &&
       `Sales knows the customer as the lead ${lead.id}: read_sales tells by that recordId what was said there, such as an offer.`,
     row.source &&

@@ -625,6 +625,25 @@ it.each([
   },
 )
 
+it('offers support’s answer under the last word of everybody whose case it is', async () => {
+  const [post] = zernio.inbox.commentedPosts
+  const [asked] = post!.comments
+  const says = (id: string, name: string) => ({
+    ...asked!,
+    id,
+    from: { name, username: name },
+    createdTime: now().toISOString(),
+  })
+  post!.comments.push(says('c2', 'Eva'))
+  clock = HOUR
+  asked!.replies = [says('c3', 'Per Holm')]
+  const { threadId, read, reply } = await open('comments')
+  await at.founder.makeInboxCase({ ...own, input: { threadId } })
+  await reply('Let me look.')
+  await supportOffers((await read()).thread.caseId!, 'Yes, two.')
+  expect((await read()).thread.draft).toEqual({ text: 'Yes, two.', target: 'c3' })
+})
+
 it('makes one lead and one case of a thread, and hides a comment', async () => {
   const { threadId, read } = await open('comments')
   const input = { threadId }

@@ -17,6 +17,7 @@ import { limitOf } from './network-limits.ts'
 import {
   draftOf,
   everyComment,
+  lastHeard,
   lastThere,
   listedOf,
   nameOf,
@@ -147,7 +148,8 @@ export function offerInThread(
   const comments = words.kind === 'comments' ? everyComment(words.comments) : []
   const theirs = comments.filter(({ own, hidden }) => !own && !hidden)
   const own = theirs.filter(one => nameOf(one) === customer_ref)
-  const asked = (own.at(-1) ?? theirs.at(-1))?.id ?? null
+  // Networks put an answer beneath its comment, whenever it was written.
+  const asked = lastHeard(own.length ? own : theirs)?.id ?? null
   // The founder's words correct the draft that stands there, unless that answers somebody else under the post.
   const isCorrected =
     by === 'founder' && before && (!own.length || own.some(({ id }) => id === before.target))

@@ -124,7 +124,7 @@ const heardAt = ({ heardAt, createdAt }: Heard) => heardAt ?? createdAt
 export const momentOf = (one: Heard) => Date.parse(heardAt(one) ?? '') || 0
 
 /** By when it was heard; of those heard at once, the one that was said last. */
-const lastHeard = <Word extends Heard>(words: readonly Word[]): Word | undefined =>
+export const lastHeard = <Word extends Heard>(words: readonly Word[]): Word | undefined =>
   words.toSorted((one, other) => momentOf(one) - momentOf(other)).at(-1)
 
 /** The last word that an answer goes on from: in a talk anybody's, under a comment or a post the company's own. */
