@@ -1,5 +1,5 @@
 import { actionReference, changeRuleAction, generateMediaAction } from '@quorvane/operating-contracts'
-import { isUnderWay, owesTurn } from '../builds/tell-initiative.ts'
+import { owesTurn } from '../builds/tell-initiative.ts'
 import { type ConversationRow, conversationById, nameOf } from '../conversations/conversation.ts'
 import { addEvent } from '../conversations/events.ts'
 import { roomOf } from '../conversations/room.ts'
@@ -16,13 +16,13 @@ interface Outcome extends Pick<News, 'what' | 'text'> {
 
 /**
  * Why that was rejected is mostly how it should be instead, also of a whole plan, and nothing else would let its agent go on
- * from it: an automation's next run may be a week away, when the day that the founder named is over. No work waits for a rule.
+ * from it in time: an automation's next run, or the founder's look at a Build, may be a week away, when the day that they
+ * named is over. No work waits for a rule.
  */
-const isItsWork = (store: Store, { id, kind }: ConversationRow, { type, proposer_id }: ActionRow) =>
+const isItsWork = ({ kind }: ConversationRow, { type, proposer_id }: ActionRow) =>
   (isInitiative({ kind }) || kind === 'discussion' || kind === 'automation') &&
   !proposer_id &&
-  type !== changeRuleAction.type &&
-  !isUnderWay(store, id)
+  type !== changeRuleAction.type
 
 /** What became of a proposal, in the conversation that it came from. */
 export function tellConversation(
@@ -50,7 +50,7 @@ export function tellConversation(
   const isAnswer =
     conversation.kind === 'production' && action.type === generateMediaAction.type && what === 'Rejected'
   const isCorrected =
-    what === 'Rejected' && !!text && text !== CANCELLED && !program && isItsWork(store, conversation, action)
+    what === 'Rejected' && !!text && text !== CANCELLED && !program && isItsWork(conversation, action)
   const goesOn = agent === 'goes on' || isAnswer || isCorrected || owesTurn(store, missionId)
   if (agent === 'hears the outcome') addEvent(store, conversation, eventOf(news))
   else tellAgent(store, touch, missionId, news, { goesOn })

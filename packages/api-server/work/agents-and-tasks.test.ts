@@ -143,6 +143,21 @@ it.each([
   expect((await at.founder.getMission({ sessionId: missionId })).run).toMatchObject({ status })
 })
 
+it('goes on from why the founder rejected its work while a Build waits for them', async () => {
+  const taskId = await task({ title: 'Page', executor: 'build' })
+  await approvePlan()
+  await use('propose_build', { taskId })
+  await use('propose_plan_change', {
+    summary: 'A post too',
+    edits: [{ op: 'create', fields: { title: 'Post' } }],
+  })
+  for (const _turn of [1, 2]) await at.agent.ends(missionId)
+  const queue = (await at.founder.listDecisionQueue(own())).filter(row => row.kind === 'action')
+  const { id: actionId } = queue.find(({ type }) => type === 'change_initiative_plan')!
+  await at.founder.decideAction({ actionId, decision: 'reject', reason: 'Two posts, by Thursday' })
+  expect((await at.founder.getMission({ sessionId: missionId })).run).toMatchObject({ status: 'Queued' })
+})
+
 it('goes on from why the founder rejected a whole plan', async () => {
   const { artifactId } = await use<{ artifactId: string }>('save_document', { title: 'Plan', content: 'x' })
   await use('propose_plan', { target: 'x', closeCondition: 'y', plan: artifactId })
