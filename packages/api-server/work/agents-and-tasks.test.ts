@@ -185,6 +185,16 @@ it('lets the agent go on once the founder has looked at all that it left to thei
   expect(heard).toContain('Marked done by the founder: Questions')
 })
 
+it('lets the agent go on from what the founder sent back while a Build waits for them', async () => {
+  const [letter, page] = [await task({ title: 'Letter' }), await task({ title: 'Page', executor: 'build' })]
+  await approvePlan()
+  await use('propose_build', { taskId: page })
+  for (const taskId of [letter, page]) await saved({ taskId, fields: { status: 'in_review' } })
+  for (const _turn of [1, 2]) await at.agent.ends(missionId)
+  await founderWrites(letter, { status: 'in_progress', deviationNote: 'Too cold' })
+  expect((await at.founder.getMission({ sessionId: missionId })).run).toMatchObject({ status: 'Queued' })
+})
+
 it('puts each thing that a task asks for before the founder, and says which of two alike comes first', async () => {
   const [api, screens] = [await task({ title: 'API' }), await task({ title: 'Screens' })]
   const tests = await task({ title: 'Tests', parentId: api })

@@ -38,14 +38,20 @@ function decidedNow(before: WorkDocument, { status, executor }: WorkDocument): s
   return before.status === 'in_review' ? 'Not accepted by the founder' : null
 }
 
-/** Nothing else of the initiative waits for their review, or nothing at all is left to do. */
-const isLast = (store: Store, missionId: string, before: WorkDocument) =>
-  !isUnderWay(store, missionId) &&
-  !store.get(
-    `SELECT 1 FROM work_items WHERE mission_id = ? AND is_task = 1
-       AND status ${before.status === 'in_review' ? "= 'in_review'" : "NOT IN ('done', 'cancelled')"}`,
-    missionId,
+/**
+ * Nothing else of the initiative waits for their review, or nothing at all is left to do. What Builds made has a review
+ * of its own, which may take until long after the day for which the founder wants the rest.
+ */
+function isLast(store: Store, missionId: string, { status, executor }: WorkDocument) {
+  const isReviewed = status === 'in_review'
+  const others = isReviewed
+    ? `status = 'in_review' AND document ->> 'executor' IS NOT 'build'`
+    : `status NOT IN ('done', 'cancelled')`
+  return (
+    ((isReviewed && executor !== 'build') || !isUnderWay(store, missionId)) &&
+    !store.get(`SELECT 1 FROM work_items WHERE mission_id = ? AND is_task = 1 AND ${others}`, missionId)
   )
+}
 
 export const saveWorkItem = inWorkspace
   .input(
