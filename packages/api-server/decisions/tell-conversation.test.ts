@@ -1,4 +1,5 @@
 // Whom a decision sets going again, and who only hears of it with a later turn.
+import { randomUUID } from 'node:crypto'
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import { beginDueRuns } from '../automations/begin-due-runs.ts'
 import { calls } from '../sample/sample-agent.ts'
@@ -18,10 +19,11 @@ async function proposes(sessionId: string) {
   await at.agent.reports(sessionId, calls('propose_rule_change', change))
   return sessionId
 }
-async function decide(decision: 'approve' | 'reject' = 'approve') {
+async function decide(decision: 'approve' | 'reject' = 'approve', reason?: string) {
   const [action] = await at.founder.listDecisionQueue(own)
   if (action?.kind !== 'action') throw new Error('Nothing waits.')
-  await at.founder.decideAction({ actionId: action.id, decision, expectedActionHash: action.actionHash })
+  const { id: actionId, actionHash: expectedActionHash } = action
+  await at.founder.decideAction({ actionId, decision, reason, expectedActionHash })
 }
 
 const initiative = async () => (await at.founder.startMission({ ...own, objective: 'Sell' })).sessionId
@@ -123,6 +125,15 @@ it.each([
   expect(await at.founder.listNotifications({ workspaceId: at.workspace.id })).toMatchObject({
     unreadCount,
   })
+})
+
+it('lets a discussion go on from how the founder wants its rule instead', async () => {
+  const asked = { title: 'Sizes', openingMessage: 'From now on in inches too', requestId: randomUUID() }
+  const { sessionId } = await at.founder.startWorkspaceDiscussion({ ...own, ...asked })
+  await proposes(sessionId)
+  await at.agent.ends(sessionId)
+  await decide('reject', 'Inches first')
+  expect(await runOf(sessionId)).toMatchObject({ status: 'Queued' })
 })
 
 it('tells all later runs of an agent that works by the clock why the founder rejected what it proposed', async () => {

@@ -17,12 +17,12 @@ interface Outcome extends Pick<News, 'what' | 'text'> {
 /**
  * Why that was rejected is mostly how it should be instead, also of a whole plan, and nothing else would let its agent go on
  * from it in time: an automation's next run, or the founder's look at a Build, may be a week away, when the day that they
- * named is over. No work waits for a rule.
+ * named is over. No work waits for a rule, but in a discussion it is what the founder asked for.
  */
 const isItsWork = ({ kind }: ConversationRow, { type, proposer_id }: ActionRow) =>
-  (isInitiative({ kind }) || kind === 'discussion' || kind === 'automation') &&
   !proposer_id &&
-  type !== changeRuleAction.type
+  (kind === 'discussion' ||
+    ((isInitiative({ kind }) || kind === 'automation') && type !== changeRuleAction.type))
 
 /** What became of a proposal, in the conversation that it came from. */
 export function tellConversation(
