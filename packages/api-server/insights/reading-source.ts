@@ -11,6 +11,10 @@ const folded = (source: string) => source.trim().toLowerCase()
 /** What stands behind a comma, as in "Stripe, payout list", says where in the source. */
 const nameOf = (source: string) => folded(source.split(',')[0]!)
 
+/** The source without what stands behind its comma; null where nothing does. */
+export const wholeSourceOf = (source: string): string | null =>
+  source.includes(',') ? source.split(',')[0]!.trim() : null
+
 const wordsOf = (source: string) => new Set(folded(source).match(/[\p{L}\p{N}]+/gu) ?? [source])
 
 /** By the `source_key` of two numbers. */

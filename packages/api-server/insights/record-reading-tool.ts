@@ -8,7 +8,7 @@ import { checked, notFound, Refusal } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { connectedMetrics } from './connected-metrics.ts'
-import { isSameSource, sourceKeyOf } from './reading-source.ts'
+import { isSameSource, sourceKeyOf, wholeSourceOf } from './reading-source.ts'
 import { recordedMetrics } from './recorded-metrics.ts'
 import { daysOf, isPointInTime, type ReadingRow } from './recorded-readings.ts'
 
@@ -100,7 +100,8 @@ export const recordReading = agentTool({
     // The midnight that ends a day belongs to the next: its agent must see that yesterday's number counts for today.
     const timezone = timezoneOf(store, workspaceId)
     const days = daysOf({ observed_at: observedAt, days: read.days }, timezone)
-    const note = withinAnother(store, { metricId: id, sourceKey, length: read.days, ...days, timezone })
+    const counted = { metricId: id, sourceKey, length: read.days, ...days, timezone }
+    const note = withinAnother(store, counted) ?? insteadOfAPart(store, counted, read.source)
     return { metricId: id, countsFor: insightPeriodLabel(periodOf(days, timezone)), ...(note && { note }) }
   },
 })
@@ -154,6 +155,28 @@ function withinAnother(
   if (!longer) return null
   const label = insightPeriodLabel(periodOf(longer, timezone))
   return `${label} stands on record as one number, ${longer.value}, which counts before those of its days. If this changes it, record that one anew as well.`
+}
+
+/** One shop's number takes the place of another's where both are named as one source, and nobody would notice. */
+function insteadOfAPart(
+  store: Store,
+  { metricId, sourceKey, length, from, to, timezone }: Days,
+  source: string,
+): string | null {
+  const name = wholeSourceOf(source)
+  if (!name) return null
+  const [, before] = store
+    .all<ReadingRow>(
+      'SELECT * FROM readings WHERE metric_id = ? AND days = ? ORDER BY rowid DESC',
+      metricId,
+      length,
+    )
+    .filter(row => {
+      const days = daysOf(row, timezone)
+      return days.from === from && days.to === to && isSameSource(row.source_key, sourceKey)
+    })
+  if (!before || before.source.toLowerCase() === source.toLowerCase()) return null
+  return `This takes the place of ${before.value} from “${before.source}”. If each counts only a part, as one shop of several, record what all of them come to together, from “${name}”.`
 }
 
 /** A metric of the same name and currency is that metric; other currencies are never added to it. */

@@ -71,6 +71,29 @@ it('tells an agent for which days a total counts', async () => {
   })
 })
 
+it('tells an agent that puts several shops on record as one source that only the last one counts', async () => {
+  const metric = {
+    label: 'Loaves left over',
+    description: '',
+    format: 'count',
+    aggregation: 'total',
+    goodDirection: 'down',
+  }
+  const answerTo = async (value: number, source: string) => {
+    const given = { metric, value, source, observedAt: '2026-03-04T18:00:00Z' }
+    return (await at.agent.reports(sessionId, calls('record_reading', given)))[0]
+  }
+  expect(await answerTo(14, 'Evening count, Market')).not.toHaveProperty('note')
+  expect(await answerTo(9, 'Evening count, Harbour')).toMatchObject({
+    note: expect.stringMatching(
+      /^This takes the place of 14 from “Evening count, Market”\..* from “Evening count”\.$/,
+    ),
+  })
+  expect(await answerTo(23, 'Evening count')).not.toHaveProperty('note')
+  // A corrected number of the same source.
+  expect(await answerTo(24, 'Evening count')).not.toHaveProperty('note')
+})
+
 it('tells an agent that corrects one day of a sum to correct the sum as well', async () => {
   const metricId = await record({}, [{ value: 12, days: 4, observedAt: '2026-03-04T20:00:00Z' }])
   const answerTo = async (reading: Record<string, unknown>) => {
