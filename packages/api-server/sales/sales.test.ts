@@ -374,3 +374,16 @@ it('tells the agent all audiences when the talk is about them', async () => {
   await at.agent.reports(talk.id, calls('save_audience', { title: 'Harbour hotels', category: 'Hotels' }))
   expect(salesContext(at.services.store, talk)?.text).toMatch(/Harbour hotels.*Swedish marinas/s)
 })
+
+it('asks no more about a domain that others share, such as a city’s schools', async () => {
+  const { id: recordId } = await add('List')
+  await at.founder.sendSalesMessage({ ...own, recordId, message: 'Add them.', model: 'claude-opus-5-5' })
+  const talk = findTalk(at.services.store, recordId)!
+  const others: string[] = []
+  for (const name of ['Roland', 'Weser', 'Domshof', 'Schnoor', 'Findorff']) {
+    const school = { title: `${name} School Bremen`, email: `${name}@schools.bremen.example`, others }
+    const [saved] = await at.agent.reports(talk.id, calls('save_lead', school))
+    if (others.length < 2) others.push((saved as { recordId: string }).recordId)
+  }
+  expect(others).toHaveLength(2)
+})

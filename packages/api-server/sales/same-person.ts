@@ -26,6 +26,9 @@ export function requireOnce(store: Store, workspaceId: string, person: Person, {
     handles.find(one =>
       lead?.handles?.some(held => held.platform === one.platform && isSameHandle(held.handle, one.handle)),
     )
+  // A city's schools all write from its domain: told of two, whoever saves the next knows that.
+  const isSharedDomain =
+    leads.filter(lead => others.includes(lead.id) && hasSameDomain(lead, person)).length > 1
   for (const lead of leads) {
     if (lead === present) continue
     // What the founder gave to two leads holds no other change back.
@@ -37,7 +40,8 @@ export function requireOnce(store: Store, workspaceId: string, person: Person, {
         'CONFLICT',
         `${lead.title}, on record already as ${lead.id}, is ${shared}. Add to that lead.`,
       )
-    if (isNamesake(lead, person) && !present && !others.includes(lead.id))
+    const isAsked = isNamesake(lead, person) || (!isSharedDomain && isOfSameCompany(lead, person))
+    if (isAsked && !present && !others.includes(lead.id))
       throw new Refusal(
         'CONFLICT',
         `${[lead.title, lead.company, lead.email].filter(Boolean).join(', ')} is on record already, as ${lead.id}. Add to that lead if it is the same; if it is somebody else, name its id in others.`,
@@ -56,8 +60,9 @@ const isNamesake = (lead: Person, other: Person) =>
   isSaid(lead.title, other.title) ||
   isSaid(lead.company, other.title) ||
   (isSaid(lead.contactName, other.contactName) &&
-    (isSaid(lead.company, other.company) || hasSameDomain(lead, other))) ||
-  (hasSameDomain(lead, other) && hasOwnDomain(lead))
+    (isSaid(lead.company, other.company) || hasSameDomain(lead, other)))
+
+const isOfSameCompany = (lead: Person, other: Person) => hasSameDomain(lead, other) && hasOwnDomain(lead)
 
 const domainFor = ({ email = '' }: Person) => domainOf(email)
 const hasSameDomain = (one: Person, other: Person) => isSaid(domainFor(one), domainFor(other))
