@@ -2,6 +2,8 @@ import type { ActionStatus, ActionType, Risk } from './records.ts'
 
 /** The reason on record of what the founder took back, such as a post, which says nothing of its words or film. */
 export const CANCELLED = 'Cancelled.'
+/** The same of a post that they were too late for: they are told to write the next one themselves. */
+export const CANCELLED_LATE = 'Cancelled, since its time had passed.'
 
 export interface ActionRow {
   id: string

@@ -7,7 +7,7 @@ import { isInitiative } from '../initiatives/own-record.ts'
 import { programOfPost } from '../programs/slot.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { eventOf, type News, tellAgent } from '../turns/tell-agent.ts'
-import { type ActionRow, CANCELLED } from './action-row.ts'
+import { type ActionRow, CANCELLED, CANCELLED_LATE } from './action-row.ts'
 
 interface Outcome extends Pick<News, 'what' | 'text'> {
   /** The agent goes on from here, hears of it with its next turn, or hears of what comes of it instead. */
@@ -49,8 +49,9 @@ export function tellConversation(
   // Nobody writes to the agent of a production: a no is all that it would ever hear of the take that it waits for.
   const isAnswer =
     conversation.kind === 'production' && action.type === generateMediaAction.type && what === 'Rejected'
+  const isTakenBack = text === CANCELLED || text === CANCELLED_LATE
   const isCorrected =
-    what === 'Rejected' && !!text && text !== CANCELLED && !program && isItsWork(conversation, action)
+    what === 'Rejected' && !!text && !isTakenBack && !program && isItsWork(conversation, action)
   const goesOn = agent === 'goes on' || isAnswer || isCorrected || owesTurn(store, missionId)
   if (agent === 'hears the outcome') addEvent(store, conversation, eventOf(news))
   else tellAgent(store, touch, missionId, news, { goesOn })

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { CANCELLED } from '../decisions/action-row.ts'
+import { CANCELLED, CANCELLED_LATE } from '../decisions/action-row.ts'
 import { decide } from '../decisions/decide-action.ts'
 import { dispatchSoon, queueExecution, settle, withdraw } from '../decisions/execution.ts'
 import type { Sent } from '../integrations/zernio/ask-zernio.ts'
@@ -32,7 +32,7 @@ export const cancelSocialPost = ofPost.mutation(async ({ ctx, input }): Promise<
   if (post.action) {
     const isLate = post.scheduledAt !== null && post.scheduledAt <= store.now().toISOString()
     // Whoever wrote it is not to take its words for refused.
-    const reason = isLate ? 'Cancelled, since its time had passed.' : CANCELLED
+    const reason = isLate ? CANCELLED_LATE : CANCELLED
     decide(ctx, account.id, { actionId: post.action.id, decision: 'reject', reason })
     store.write(touch => touch({ workspaceId: workspace.id, entity: 'social', id: seen.id }))
     return

@@ -131,6 +131,7 @@ it.each([
   ['goes on from why the founder rejected its work', 'Ask for the page alone', 'Queued'],
   ['hears only later of a no without a reason', undefined, 'Completed'],
   ['hears only later what the founder took back', 'Cancelled.', 'Completed'],
+  ['hears only later of a post taken back too late', 'Cancelled, since its time had passed.', 'Completed'],
 ] as const)('%s', async (_, reason, status) => {
   const taskId = await task({ title: 'Page', executor: 'build' })
   await approvePlan()
