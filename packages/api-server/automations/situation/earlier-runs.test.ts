@@ -68,6 +68,9 @@ it('tells every later run what the founder said to one, and other agents what it
   for (const said of ['Berth 4 is paid.', 'Berth 7 is paid.', 'Two price lists disagree.'])
     expect(situation).toContain(`: ${said}`)
   expect(situation).not.toContain(': Nothing again.')
+  // An earlier run that goes on would otherwise do again what a later one has done meanwhile.
+  const late = await founder.replyToAutomation({ workspaceSlug, ...first, message: 'And now?' })
+  expect(await takes(late.runId)).toMatch(/, a later run of yours, .*: Berth 7 is paid\./)
   await close()
 })
 

@@ -8,9 +8,12 @@ import { reportOf } from './report-of.ts'
 
 const LONGEST = 600
 
+const LATER = 'a later run of yours, which may have done already what you are told now, '
+
 /**
- * What agents found by the clock or on an event stands nowhere else; each knows its own. Of each the latest report, and all
- * since the run before that ended well: an agent that works on events may have had several. Support's findings stand in its cases.
+ * What agents found by the clock or on an event stands nowhere else; each knows its own, but an earlier run none of the later
+ * ones, which may have done already what it is told now. Of each the latest report, and all since the run before that ended
+ * well: an agent that works on events may have had several. Support's findings stand in its cases.
  */
 export const reported = (
   store: Store,
@@ -19,22 +22,25 @@ export const reported = (
   clock: (at: string) => string,
 ) =>
   store
-    .all<Pick<AutomationRow, 'config'> & { runId: string; conversation: string; at: string }>(
-      `SELECT config, runId, conversation, at FROM (
+    .all<Pick<AutomationRow, 'config'> & { runId: string; conversation: string; at: string; isOwn: 0 | 1 }>(
+      `SELECT config, runId, conversation, at, automation IS ? AS isOwn FROM (
          SELECT a.id AS automation, r.id AS runId, c.id AS conversation, r.finished_at AS at, max(r.rowid) AS latest,
            row_number() OVER (PARTITION BY a.id ORDER BY max(r.rowid) DESC) AS nth
          FROM automations a JOIN conversations c ON c.subject_id = a.id
            JOIN runs r ON r.conversation_id = c.id AND r.status = 'Completed'
-         WHERE a.workspace_id = ? AND a.id IS NOT ? AND ${IS_AUTOMATION}
+         WHERE a.workspace_id = ? AND (a.id IS NOT ? OR c.rowid > (SELECT rowid FROM conversations WHERE id = ?))
+           AND ${IS_AUTOMATION}
            AND NOT (${IS_SUPPORT}) AND json_extract(a.config, '$.brief') IS NULL GROUP BY c.id)
          JOIN automations ON id = automation
        WHERE nth = 1 OR at > nullif(${LAST_RUN}, '')
        ORDER BY nth > 1, latest DESC LIMIT ${LISTED}`,
+      own ?? null,
       workspaceId,
       own ?? null,
+      id,
       id,
     )
     .map(
       row =>
-        `[${configOf(row).name}](/automations/runs/${row.runId}), ${clock(row.at)}: ${reportOf(store, row.conversation, LONGEST)?.text ?? ''}`,
+        `[${configOf(row).name}](/automations/runs/${row.runId}), ${row.isOwn ? LATER : ''}${clock(row.at)}: ${reportOf(store, row.conversation, LONGEST)?.text ?? ''}`,
     )
