@@ -67,7 +67,7 @@ export function readableRecord(store: Store, row: SalesRow) {
     ...(ready.length && { answersReadyUnderOperations: ready }),
     ...readableDocument(row),
     ...namesIn(pipelineOf(store, row.workspace_id).document, lead),
-    // A letter to them makes that offer.
-    ...(audience && { audience: { title: audience.title, offer: audience.offer } }),
+    // A letter to them makes that offer, and whoever changes the brief writes it whole.
+    ...(audience && { audience: { title: audience.title, brief: audience.brief, offer: audience.offer } }),
   }
 }
