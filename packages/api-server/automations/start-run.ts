@@ -32,7 +32,7 @@ export function isAtWork(
     caseId,
     automationId,
   )
-  return open.length >= MOST_OPEN || open.some(({ holds }) => holds)
+  return (!isFounders && open.length >= MOST_OPEN) || open.some(({ holds }) => holds)
 }
 
 export function requireIdle(

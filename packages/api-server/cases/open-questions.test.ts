@@ -117,6 +117,19 @@ it('hears what the founder says about one customer while it looks into anotherâ€
   await expect(says('Until May.')).rejects.toThrow(/still at its last run/)
 })
 
+it('takes all that the founder answers in a row, however many cases that is', async () => {
+  const runs: string[] = []
+  for (const caseId of ['Berths', 'Prices', 'Maps'].map(writes)) {
+    const { executionId, answer, end } = await asksAbout(caseId)
+    await answer()
+    await end()
+    runs.push(executionId)
+  }
+  writes('Boats')
+  look()
+  for (const runId of runs) await at.founder.replyToAutomation({ ...own, runId, message: 'It is free.' })
+})
+
 it('makes one piece of work of a problem that two looks found side by side', async () => {
   const [one, two] = [await asksAbout(writes('Berths')), await asksAbout(writes('No berths'))]
   const reports = async ({ executionId }: typeof one, workItemId?: string) => {
