@@ -131,12 +131,18 @@ export class PageHistory {
   private changedPages(checkpoint: WorkspaceCheckpoint) {
     const [then, now] = [this.pagesAt(checkpoint), this.pagesAt(this.accepted)]
     const { givenNames, screens } = this.set
+    const held = new Set(checkpoint.setManifest.screens.map(({ id }) => id))
+    // Its screens may only stand on another page there.
+    const isHeld = (page: string) => {
+      const own = this.accepted.setManifest.screens.filter(screen => keyOf(screen) === page)
+      return own.length > 0 && own.every(({ id }) => held.has(id))
+    }
     return [...new Map([...then, ...now])]
       .filter(([key]) => !then.has(key) || !now.has(key) || then.get(key)!.hash !== now.get(key)!.hash)
       .map(([key, { name }]) => {
         // The founder may have named the screen since.
         const given = screens.find(({ id }) => id === key)?.name ?? givenNames?.[key]
-        return { key, name: given ?? name, isRemoved: !then.has(key) }
+        return { key, name: given ?? name, isRemoved: !then.has(key) && !isHeld(key) }
       })
   }
 

@@ -280,6 +280,16 @@ test('a version says which other pages going back to it changes, and which it re
   expect(effects(null)).toEqual([['Home, Buy, and Old', removes], ['Buy', removes], none])
 })
 
+test('a version removes no page whose screens it holds on another one', () => {
+  const { store, id, commit } = newProject()
+  const checkout = { page: { id: 'checkout', name: 'Checkout' } }
+  const payment = { page: { id: 'payment', name: 'Payment' } }
+  commit([screen('Cart', checkout), screen('Pay', checkout)])
+  commit([screen('Cart', checkout), screen('Pay', payment)])
+  expect(listVersions(store, id, null)[0]).toMatchObject({ changes: 'Checkout and Payment' })
+  expect(listVersions(store, id, null)[0]).not.toHaveProperty('removes')
+})
+
 test('tells the author about pages in ten paragraphs with the official artboards', () => {
   expect(STUDIO_PAGE_GUIDANCE).toContain(
     '- iPhone: "viewport":{"platform":"mobile","width":390,"height":844}',
