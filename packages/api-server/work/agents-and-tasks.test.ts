@@ -177,13 +177,22 @@ it('lets the agent go on once the founder has looked at all that it left to thei
   await at.agent.ends(missionId)
   const latest = async () => (await at.founder.getMission({ sessionId: missionId })).run!
   const { id: before } = await latest()
-  await founderWrites(ad, { status: 'in_progress', deviationNote: 'Write as we talk' })
-  expect(await latest()).toMatchObject({ id: before })
   await founderWrites(questions, { status: 'done' })
+  expect(await latest()).toMatchObject({ id: before })
+  await founderWrites(ad, { status: 'in_progress', deviationNote: 'Write as we talk' })
   const { turn } = await at.founder.claimRunnerWork({ executionId: (await latest()).id, deviceId: 'sample' })
   const heard = JSON.stringify(turn!.messages)
   expect(heard).toMatch(/Not accepted by the founder: Ad \(task [^)]+\)\. Write as we talk/)
   expect(heard).toContain('Marked done by the founder: Questions')
+})
+
+it('lets the agent go on from what the founder sent back before they look at the rest', async () => {
+  const [letter, prices] = [await task({ title: 'Letter' }), await task({ title: 'Prices' })]
+  await approvePlan()
+  for (const taskId of [letter, prices]) await saved({ taskId, fields: { status: 'in_review' } })
+  for (const _turn of [1, 2]) await at.agent.ends(missionId)
+  await founderWrites(letter, { status: 'in_progress', deviationNote: 'Shorter, and out by Thursday' })
+  expect((await at.founder.getMission({ sessionId: missionId })).run).toMatchObject({ status: 'Queued' })
 })
 
 it('lets the agent go on from what the founder sent back while a Build waits for them', async () => {

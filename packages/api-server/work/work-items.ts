@@ -29,13 +29,15 @@ export const getWorkItem = inWorkspace
     return row ? workItem(row) : null
   })
 
+const SENT_BACK = 'Not accepted by the founder'
+
 /** What the founder says by hand of a task that needn't be done any more, or that was left to their review. */
 function decidedNow(before: WorkDocument, { status, executor }: WorkDocument): string | null {
   if (status === before.status) return null
   if (status === 'cancelled') return 'Dropped by the founder'
   if (executor === 'founder') return status === 'done' ? 'Done by the founder' : null
   if (status === 'done') return 'Marked done by the founder'
-  return before.status === 'in_review' ? 'Not accepted by the founder' : null
+  return before.status === 'in_review' ? SENT_BACK : null
 }
 
 /**
@@ -81,6 +83,8 @@ export const saveWorkItem = inWorkspace
             const saved = saveWork(store, touch, { workspaceId: workspace.id, id, fields: document })
             const before = known?.locked && documentOf(known)
             const what = before && decidedNow(before, saved)
+            // How it should be instead may be for this week; what else waits for their review may not.
+            const isCorrected = what === SENT_BACK && saved.executor !== 'build' && !!saved.deviationNote
             if (what && saved.missionId)
               tellAgent(
                 store,
@@ -96,7 +100,10 @@ export const saveWorkItem = inWorkspace
                 },
                 // Its agent waits for what the plan leaves to the founder, and for their review; after the last task it
                 // closes.
-                { goesOn: saved.executor === 'founder' || isLast(store, saved.missionId, before) },
+                {
+                  goesOn:
+                    saved.executor === 'founder' || isCorrected || isLast(store, saved.missionId, before),
+                },
               )
             return { id, revision: saved.revision }
           },
