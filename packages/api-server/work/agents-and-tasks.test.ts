@@ -205,6 +205,19 @@ it('lets the agent go on from what the founder sent back while a Build waits for
   expect((await at.founder.getMission({ sessionId: missionId })).run).toMatchObject({ status: 'Queued' })
 })
 
+it('lets the agent go on from what the founder accepted while a Build waits whose task names nobody', async () => {
+  const [ad, page] = [await task({ title: 'Ad' }), await task({ title: 'Page' })]
+  await approvePlan()
+  const asked = { objective: 'Page', missionId, taskId: page }
+  const { sessionId: buildId } = await at.founder.startBuildSession({ ...own(), ...asked })
+  await at.agent.ends(buildId)
+  expect(await documentOf(page)).toMatchObject({ status: 'in_review' })
+  await saved({ taskId: ad, fields: { status: 'in_review' } })
+  for (const _turn of [1, 2]) await at.agent.ends(missionId)
+  await founderWrites(ad, { status: 'done', completionSummary: 'Good' })
+  expect((await at.founder.getMission({ sessionId: missionId })).run).toMatchObject({ status: 'Queued' })
+})
+
 it('puts each thing that a task asks for before the founder, and says which of two alike comes first', async () => {
   const [api, screens] = [await task({ title: 'API' }), await task({ title: 'Screens' })]
   const tests = await task({ title: 'Tests', parentId: api })

@@ -47,7 +47,8 @@ function decidedNow(before: WorkDocument, { status, executor }: WorkDocument): s
 function isLast(store: Store, missionId: string, { status, executor }: WorkDocument) {
   const isReviewed = status === 'in_review'
   const others = isReviewed
-    ? `status = 'in_review' AND document ->> 'executor' IS NOT 'build'`
+    ? `status = 'in_review' AND document ->> 'executor' IS NOT 'build'
+        AND NOT EXISTS (SELECT 1 FROM builds WHERE task_id = work_items.id)`
     : `status NOT IN ('done', 'cancelled')`
   return (
     ((isReviewed && executor !== 'build') || !isUnderWay(store, missionId)) &&
