@@ -169,30 +169,22 @@ it('goes on from why the founder rejected a whole plan', async () => {
   expect((await at.founder.getMission({ sessionId: missionId })).run).toMatchObject({ status: 'Queued' })
 })
 
-it('lets the agent go on once the founder has looked at all that it left to their review', async () => {
-  const [ad, questions] = [await task({ title: 'Ad' }), await task({ title: 'Questions' })]
-  await task({ title: 'Interviews', executor: 'founder' })
+it('lets the agent go on from each task that it left to their review, before they look at the rest', async () => {
+  const [ad, letter] = [await task({ title: 'Ad' }), await task({ title: 'Letter' })]
+  await task({ title: 'Prices' })
   await approvePlan()
-  for (const taskId of [ad, questions]) await saved({ taskId, fields: { status: 'in_review' } })
+  for (const taskId of [ad, letter]) await saved({ taskId, fields: { status: 'in_review' } })
   await at.agent.ends(missionId)
-  const latest = async () => (await at.founder.getMission({ sessionId: missionId })).run!
-  const { id: before } = await latest()
-  await founderWrites(questions, { status: 'done' })
-  expect(await latest()).toMatchObject({ id: before })
+  const heard = async () => {
+    const { id: executionId } = (await at.founder.getMission({ sessionId: missionId })).run!
+    const { turn } = await at.founder.claimRunnerWork({ executionId, deviceId: 'sample' })
+    await at.founder.answerRunnerWork({ executionId, outcome: { kind: 'completed' } })
+    return JSON.stringify(turn!.messages)
+  }
   await founderWrites(ad, { status: 'in_progress', deviationNote: 'Write as we talk' })
-  const { turn } = await at.founder.claimRunnerWork({ executionId: (await latest()).id, deviceId: 'sample' })
-  const heard = JSON.stringify(turn!.messages)
-  expect(heard).toMatch(/Not accepted by the founder: Ad \(task [^)]+\)\. Write as we talk/)
-  expect(heard).toContain('Marked done by the founder: Questions')
-})
-
-it('lets the agent go on from what the founder sent back before they look at the rest', async () => {
-  const [letter, prices] = [await task({ title: 'Letter' }), await task({ title: 'Prices' })]
-  await approvePlan()
-  for (const taskId of [letter, prices]) await saved({ taskId, fields: { status: 'in_review' } })
-  for (const _turn of [1, 2]) await at.agent.ends(missionId)
-  await founderWrites(letter, { status: 'in_progress', deviationNote: 'Shorter, and out by Thursday' })
-  expect((await at.founder.getMission({ sessionId: missionId })).run).toMatchObject({ status: 'Queued' })
+  expect(await heard()).toMatch(/Not accepted by the founder: Ad \(task [^)]+\)\. Write as we talk/)
+  await founderWrites(letter, { status: 'done' })
+  expect(await heard()).toContain('Marked done by the founder: Letter')
 })
 
 it('lets the agent go on from what the founder sent back while a Build waits for them', async () => {

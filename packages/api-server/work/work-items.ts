@@ -29,32 +29,25 @@ export const getWorkItem = inWorkspace
     return row ? workItem(row) : null
   })
 
-const SENT_BACK = 'Not accepted by the founder'
-
 /** What the founder says by hand of a task that needn't be done any more, or that was left to their review. */
 function decidedNow(before: WorkDocument, { status, executor }: WorkDocument): string | null {
   if (status === before.status) return null
   if (status === 'cancelled') return 'Dropped by the founder'
   if (executor === 'founder') return status === 'done' ? 'Done by the founder' : null
   if (status === 'done') return 'Marked done by the founder'
-  return before.status === 'in_review' ? SENT_BACK : null
+  return before.status === 'in_review' ? 'Not accepted by the founder' : null
 }
 
-/**
- * Nothing else of the initiative waits for their review, or nothing at all is left to do. What Builds made has a review
- * of its own, which may take until long after the day for which the founder wants the rest.
- */
-function isLast(store: Store, missionId: string, { status, executor }: WorkDocument) {
-  const isReviewed = status === 'in_review'
-  const others = isReviewed
-    ? `status = 'in_review' AND document ->> 'executor' IS NOT 'build'
-        AND NOT EXISTS (SELECT 1 FROM builds WHERE task_id = work_items.id)`
-    : `status NOT IN ('done', 'cancelled')`
-  return (
-    ((isReviewed && executor !== 'build') || !isUnderWay(store, missionId)) &&
-    !store.get(`SELECT 1 FROM work_items WHERE mission_id = ? AND is_task = 1 AND ${others}`, missionId)
+/** What a Build made is accepted in its own room, and lets the initiative go on from there. */
+const isReviewed = (before: WorkDocument, { status, executor }: WorkDocument) =>
+  before.status === 'in_review' && status !== 'cancelled' && executor !== 'build'
+
+const isLast = (store: Store, missionId: string) =>
+  !isUnderWay(store, missionId) &&
+  !store.get(
+    `SELECT 1 FROM work_items WHERE mission_id = ? AND is_task = 1 AND status NOT IN ('done', 'cancelled')`,
+    missionId,
   )
-}
 
 export const saveWorkItem = inWorkspace
   .input(
@@ -84,8 +77,6 @@ export const saveWorkItem = inWorkspace
             const saved = saveWork(store, touch, { workspaceId: workspace.id, id, fields: document })
             const before = known?.locked && documentOf(known)
             const what = before && decidedNow(before, saved)
-            // How it should be instead may be for this week; what else waits for their review may not.
-            const isCorrected = what === SENT_BACK && saved.executor !== 'build' && !!saved.deviationNote
             if (what && saved.missionId)
               tellAgent(
                 store,
@@ -103,7 +94,9 @@ export const saveWorkItem = inWorkspace
                 // closes.
                 {
                   goesOn:
-                    saved.executor === 'founder' || isCorrected || isLast(store, saved.missionId, before),
+                    saved.executor === 'founder' ||
+                    isReviewed(before, saved) ||
+                    isLast(store, saved.missionId),
                 },
               )
             return { id, revision: saved.revision }
