@@ -1,5 +1,11 @@
 import { randomUUID } from 'node:crypto'
-import { insightPeriodLabel, metricDefinition, metricId, periodOf } from '@quorvane/operating-contracts'
+import {
+  addDays,
+  insightPeriodLabel,
+  metricDefinition,
+  metricId,
+  periodOf,
+} from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { timezoneOf } from '../account/clock.ts'
 import { artifactIn } from '../artifacts/artifact-in.ts'
@@ -100,8 +106,7 @@ export const recordReading = agentTool({
     // The midnight that ends a day belongs to the next: its agent must see that yesterday's number counts for today.
     const timezone = timezoneOf(store, workspaceId)
     const days = daysOf({ observed_at: observedAt, days: read.days }, timezone)
-    const counted = { metricId: id, sourceKey, length: read.days, ...days, timezone }
-    const note = withinAnother(store, counted) ?? insteadOfAPart(store, counted, read.source)
+    const note = noteOn(store, { metricId: id, sourceKey, ...days, timezone }, read)
     return { metricId: id, countsFor: insightPeriodLabel(periodOf(days, timezone)), ...(note && { note }) }
   },
 })
@@ -133,49 +138,38 @@ function insteadOfAnother(store: Store, metricId: string, sourceKey: string): st
 interface Days {
   metricId: string
   sourceKey: string
-  length: number
   from: string
   to: string
   timezone: string
 }
 
-/** The sum of a week goes on counting when one of its days is corrected, which an agent would report as done. */
-function withinAnother(
+/**
+ * Which other number of the source the one just recorded stands beside, or in the place of. The sum of a week goes on
+ * counting when one of its days is corrected; one shop's number takes the place of another's where both are named as one
+ * source. An agent would report either as done.
+ */
+function noteOn(
   store: Store,
-  { metricId, sourceKey, length, from, to, timezone }: Days,
+  { metricId, sourceKey, from, to, timezone }: Days,
+  { source, days }: Pick<ReadingRow, 'source' | 'days'>,
 ): string | null {
-  const longer = store
+  const ofTheseDays = store
     .all<ReadingRow>(
-      'SELECT * FROM readings WHERE metric_id = ? AND days > ? ORDER BY days DESC, rowid DESC',
+      'SELECT * FROM readings WHERE metric_id = ? AND observed_at >= ? ORDER BY days DESC, rowid DESC',
       metricId,
-      length,
+      // In UTC, a founder's morning in the east is still the day before.
+      addDays(from, -1),
     )
     .map(row => ({ ...row, ...daysOf(row, timezone) }))
-    .find(row => row.from <= to && row.to >= from && isSameSource(row.source_key, sourceKey))
-  if (!longer) return null
-  const label = insightPeriodLabel(periodOf(longer, timezone))
-  return `${label} stands on record as one number, ${longer.value}, which counts before those of its days. If this changes it, record that one anew as well.`
-}
-
-/** One shop's number takes the place of another's where both are named as one source, and nobody would notice. */
-function insteadOfAPart(
-  store: Store,
-  { metricId, sourceKey, length, from, to, timezone }: Days,
-  source: string,
-): string | null {
+    .filter(row => row.from <= to && row.to >= from && isSameSource(row.source_key, sourceKey))
+  const [longest] = ofTheseDays
+  if (longest && longest.days > days) {
+    const label = insightPeriodLabel(periodOf(longest, timezone))
+    return `${label} stands on record as one number, ${longest.value}, which counts before those of its days. If this changes it, record that one anew as well.`
+  }
   const name = wholeSourceOf(source)
-  if (!name) return null
-  const [, before] = store
-    .all<ReadingRow>(
-      'SELECT * FROM readings WHERE metric_id = ? AND days = ? ORDER BY rowid DESC',
-      metricId,
-      length,
-    )
-    .filter(row => {
-      const days = daysOf(row, timezone)
-      return days.from === from && days.to === to && isSameSource(row.source_key, sourceKey)
-    })
-  if (!before || before.source.toLowerCase() === source.toLowerCase()) return null
+  const [, before] = ofTheseDays.filter(row => row.days === days && row.to === to)
+  if (!name || !before || before.source.toLowerCase() === source.toLowerCase()) return null
   return `This takes the place of ${before.value} from “${before.source}”. If each counts only a part, as one shop of several, record what all of them come to together, from “${name}”.`
 }
 
