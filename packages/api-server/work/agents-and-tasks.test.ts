@@ -210,6 +210,22 @@ it('lets the agent go on from what the founder accepted while a Build waits whos
   expect((await at.founder.getMission({ sessionId: missionId })).run).toMatchObject({ status: 'Queued' })
 })
 
+it('lets the agent go on from a Build whose task the founder marks done, and not again from its verdict', async () => {
+  const page = await task({ title: 'Page', executor: 'build' })
+  await task({ title: 'Letter' })
+  await approvePlan()
+  const asked = { objective: 'Page', missionId, taskId: page }
+  const { sessionId: buildId } = await at.founder.startBuildSession({ ...own(), ...asked })
+  await at.agent.ends(buildId)
+  for (const _turn of [1, 2]) await at.agent.ends(missionId)
+  const run = async () => (await at.founder.getMission({ sessionId: missionId })).run
+  await founderWrites(page, { status: 'done', completionSummary: 'Good' })
+  expect(await run()).toMatchObject({ status: 'Queued' })
+  await at.agent.ends(missionId)
+  await at.founder.updateBuildSession({ sessionId: buildId, completed: true })
+  expect(await run()).toMatchObject({ status: 'Completed' })
+})
+
 it('puts each thing that a task asks for before the founder, and says which of two alike comes first', async () => {
   const [api, screens] = [await task({ title: 'API' }), await task({ title: 'Screens' })]
   const tests = await task({ title: 'Tests', parentId: api })

@@ -38,9 +38,9 @@ function decidedNow(before: WorkDocument, { status, executor }: WorkDocument): s
   return before.status === 'in_review' ? 'Not accepted by the founder' : null
 }
 
-/** What a Build made is accepted in its own room, and lets the initiative go on from there. */
+/** How a Build should go on is said in its own room. */
 const isReviewed = (before: WorkDocument, { status, executor }: WorkDocument) =>
-  before.status === 'in_review' && status !== 'cancelled' && executor !== 'build'
+  before.status === 'in_review' && (status === 'done' || (status !== 'cancelled' && executor !== 'build'))
 
 const isLast = (store: Store, missionId: string) =>
   !isUnderWay(store, missionId) &&
