@@ -168,6 +168,15 @@ describe('once the founder accepted what its agent had left to their verdict, th
     expect(await isAtRest()).toBe(true)
   })
 
+  it('goes on before they look at what another Build delivered', async () => {
+    const { workspaceSlug, missionId } = at
+    const next = { workspaceSlug, missionId, taskId: letters, objective: 'Go' }
+    await at.agent.ends((await at.founder.startBuildSession(next)).sessionId)
+    await rest()
+    await complete(true)
+    expect(await heardBy(missionId)).toEqual([accepted()])
+  })
+
   it('has nothing to hear where the agent had judged it itself', async () => {
     await at.use('save_task', { taskId: at.taskId, fields: { status: 'done' } })
     await rest()
