@@ -136,6 +136,18 @@ it.each([
   expect(await waiting()).toBe(1)
 })
 
+it('begins no Build unasked that the founder rejected', async () => {
+  await addFolder()
+  const { productWorkItem } = await look('Ida', 'Harbour', 'verified_bug')
+  const [row] = await founder.listDecisionQueue(own)
+  const { id: actionId, actionHash } = row as { id: string; actionHash: string }
+  await founder.decideAction({ actionId, decision: 'reject', expectedActionHash: actionHash })
+  await allowBuilds(3)
+  const same = { conversation: 'Bo', title: 'Harbour', workItemId: productWorkItem!.id }
+  expect((await lookAgain(same, 'verified_bug')).bugBuild).toMatchObject({ state: 'proposed' })
+  expect(await waiting()).toBe(1)
+})
+
 it('builds a bug that was only suspected at first, once and by the verified words', async () => {
   expect(await investigate('Berths', 'suspected_bug', 'verified_bug', 'verified_bug')).toMatchObject({
     state: 'proposed',

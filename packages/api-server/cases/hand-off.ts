@@ -115,7 +115,9 @@ export function handOff(services: Services, accountId: string, touch: Touch, fou
   }
   // Where nobody said whether it is a bug that is being worked on, the founder is asked.
   const isNew = workItemId === null || !own.length
-  const allowance = isBug && (earlier || isNew) ? bugBuildsOf(store, conversation) : null
+  // A Build that the founder rejected is asked for again, and never begins unasked.
+  const isRejected = build?.told.state === 'failed'
+  const allowance = isBug && !isRejected && (earlier || isNew) ? bugBuildsOf(store, conversation) : null
   const id = earlier?.id ?? randomUUID()
   try {
     if (!document || isAsWritten(document))
