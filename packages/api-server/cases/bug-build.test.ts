@@ -227,6 +227,25 @@ it('asks for a rejected Build in the agent’s new words, whichever customer the
   }
 })
 
+it.each([{ status: 'cancelled' as const }, { archived: true }])(
+  'tells the next customer’s look what the founder decided against (%o)',
+  async dropped => {
+    await look('Ida', 'Berths for campers', 'verified_bug')
+    const [{ id: recordId, document }] = (await founder.listWorkItems(own)) as [WorkItem]
+    await founder.saveWorkItem({
+      ...own,
+      recordId,
+      expectedRevision: document.revision,
+      document: { ...document, ...dropped },
+    })
+    const caseId = (await founder.listCases({ ...own, filter: 'open' })).items[0]!.id
+    const { told } = await look('Bo', 'Campers', 'verified_bug')
+    expect(told).toContain(
+      `"workThatTheFounderDropped":${JSON.stringify([{ title: 'Berths for campers', caseId }])}`,
+    )
+  },
+)
+
 it('makes work of its own of another problem in the same conversation', async () => {
   await look('Ida', 'Harbour', 'verified_bug')
   expect(await look('Ida', 'Lengths', 'verified_bug')).toMatchObject({

@@ -1,9 +1,10 @@
 import type { ConversationRow } from '../conversations/conversation.ts'
 import type { Store } from '../store/store.ts'
-import type { WorkRow } from '../work/work-rows.ts'
+import { documentOf, type WorkRow } from '../work/work-rows.ts'
 import type { CaseRow } from './case.ts'
 
 const MOST_OTHERS = 40
+const MOST_DROPPED = 10
 
 /**
  * Unfinished work on the product that came of a case, and the latest that came of others: several customers may write
@@ -32,6 +33,21 @@ export function openWorkOf(store: Store, { id, workspace_id }: Pick<CaseRow, 'id
     ),
   }
 }
+
+/** What customers missed and the founder decided against, the latest first, each with a case that tells why. */
+export const droppedWorkOf = (store: Store, workspaceId: string) =>
+  store
+    .all<WorkRow>(
+      `SELECT * FROM work_items w WHERE workspace_id = ? AND status <> 'done' AND (status = 'cancelled' OR NOT is_task)
+       AND EXISTS (SELECT 1 FROM json_each(w.document, '$.evidence') e WHERE e.value ->> 'kind' = 'case')
+       ORDER BY updated_at DESC LIMIT ?`,
+      workspaceId,
+      MOST_DROPPED,
+    )
+    .map(row => {
+      const { title, evidence } = documentOf(row)
+      return { title, caseId: evidence.find(({ kind }) => kind === 'case')!.ref }
+    })
 
 /** The latest that the founder began from a case. An abandoned one does nothing for the customer any more. */
 export const initiativeOfCase = (store: Store, { id, workspace_id }: Pick<CaseRow, 'id' | 'workspace_id'>) =>
