@@ -26,6 +26,9 @@ const HOST_FOLDER = 'quorvane-host-folder'
 export const hostFolderTag = (folder: string) =>
   `<meta name="${HOST_FOLDER}" content="${escapeAttribute(folder)}">`
 
+/** On the script that gives a page its address, and so in every document that needs to have one. */
+export const ADDRESS_MARK = 'data-quorvane-address'
+
 /** An application draws what its address names, and nothing at the address of a preview. */
 function withOwnAddress(html: string, sourcePath: string): string {
   if (!isImportedPage(sourcePath)) return html
@@ -35,7 +38,7 @@ function withOwnAddress(html: string, sourcePath: string): string {
   const address = `/${place.split('/').map(encodeURIComponent).join('/')}`
   // A document without an address, as in a frame's "srcdoc", can't be given one.
   const script = `try { history.replaceState(null, '', ${scriptLiteral(address)}) } catch {}`
-  return insertFirstInHead(html, `<script>${script}</script>`)
+  return insertFirstInHead(html, `<script ${ADDRESS_MARK}>${script}</script>`)
 }
 
 const IN_PAGE_COMPILER =

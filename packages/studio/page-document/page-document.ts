@@ -1,4 +1,5 @@
 import { PAGE_BRIDGE_SCRIPT, PAGE_SCOPE_SCRIPT } from '../built-scripts/page-scripts.ts'
+import { ADDRESS_MARK } from '../bundle/html-screen.ts'
 import type { DeviceChrome } from '../chrome/device-chrome.ts'
 import { safeAreaProperties } from '../chrome/device-document.ts'
 import { escapeAttribute, escapeEmbedded, escapeHtml } from '../html/escape.ts'
@@ -44,10 +45,12 @@ export function hostMarkup(host: PageHost): string {
   if (failure !== undefined)
     return `<div data-quorvane-screen="${attribute(id)}" data-inert style="${style}"><p data-quorvane-error="${attribute(failure)}">${escapeHtml(failure)}</p></div>`
   const waiting = unwritten ? ' data-quorvane-unwritten' : ''
+  // The page's bridge loads those that "srcdoc" would leave without an address.
+  const content = embedded?.includes(ADDRESS_MARK) ? 'data-quorvane-document' : 'srcdoc'
   const frame =
     embedded === undefined
       ? ''
-      : `<iframe sandbox="allow-scripts" referrerpolicy="no-referrer" srcdoc="${attribute(embedded)}"></iframe>`
+      : `<iframe sandbox="allow-scripts" referrerpolicy="no-referrer" ${content}="${attribute(embedded)}"></iframe>`
   return `<div data-quorvane-screen="${attribute(id)}" data-inert${light}${waiting}${device} style="${style}"${sheets}>${frame}</div>`
 }
 

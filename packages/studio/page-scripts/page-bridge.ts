@@ -7,11 +7,12 @@ import { activate, screenHosts } from './bridge/hosts.ts'
 import { reportPageStatus } from './bridge/page-status.ts'
 import { applyTheme, tellFrames } from './bridge/page-theme.ts'
 import { inkPhonesSoon } from './bridge/phone-ink.ts'
-import { hearFrame } from './bridge/screen-frames.ts'
+import { hearFrame, loadFrames } from './bridge/screen-frames.ts'
 import { followPointer, namePick, setSelectMode } from './bridge/select-mode.ts'
 
 function start(): void {
   dressHosts()
+  loadFrames()
   tellFrames()
   inkPhonesSoon()
   // By the second frame the screens have painted.

@@ -4,7 +4,7 @@ import { createRequire } from 'node:module'
 import path from 'node:path'
 import type { DesktopWindow } from '@quorvane/desktop-platform'
 import { html, openTestApplication, type TestApplication } from '@quorvane/desktop-platform/testing'
-import { buildWorkspaceCanvasDocument, WorkspaceStore } from '@quorvane/studio'
+import { buildWorkspaceCanvasDocument, checkpointDocumentsForScreens, WorkspaceStore } from '@quorvane/studio'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { guardWorkspaceFrameNavigation, registerWorkspaceProtocol } from './studio-scheme.ts'
 
@@ -46,20 +46,15 @@ beforeAll(async () => {
 })
 afterAll(() => application.close())
 
-/** Shows a document as the canvas does and gives what its script posts. */
-const show = (body: string) =>
+/** Shows a document as the canvas does and gives what its scripts post, also those of frames in it. */
+const showDocument = (document: string) =>
   window.runScript<Record<string, unknown>>(`new Promise((done, fail) => {
     const frame = document.createElement('iframe')
     frame.sandbox = 'allow-scripts'
     frame.src = 'quorvane-studio://${own}/.quorvane/canvas-frame.html'
     addEventListener('message', function hear({ source, data }) {
-      if (source !== frame.contentWindow) return
-      if (data.type === 'quorvane:frame-ready')
-        source.postMessage({ type: 'quorvane:frame-document', html: ${JSON.stringify(
-          buildWorkspaceCanvasDocument(
-            `<html><head><base data-quorvane-workspace-base href="quorvane-studio://${own}/screens/"></head><body>${body}`,
-          ),
-        ).replaceAll('</', '<\\/')} }, '*')
+      if (source === frame.contentWindow && data.type === 'quorvane:frame-ready')
+        source.postMessage({ type: 'quorvane:frame-document', html: ${JSON.stringify(document).replaceAll('</', '<\\/')} }, '*')
       if (!data.found) return
       removeEventListener('message', hear)
       done(data.found)
@@ -67,6 +62,13 @@ const show = (body: string) =>
     document.body.append(frame)
     setTimeout(() => fail(new Error('The frame said nothing.')), 15000)
   })`)
+
+const show = (body: string) =>
+  showDocument(
+    buildWorkspaceCanvasDocument(
+      `<html><head><base data-quorvane-workspace-base href="quorvane-studio://${own}/screens/"></head><body>${body}`,
+    ),
+  )
 
 test('a document finds the pictures, fonts and data of its project', async () => {
   expect(
@@ -137,4 +139,25 @@ test.each([
       setTimeout(() => parent.postMessage({ found: { still: document.baseURI } }, '*'), 500)
     }</script>`)
   expect(found).toEqual({ still: `quorvane-studio://${own}/screens/` })
+})
+
+test('an imported application draws what its address names beside other screens, too', async () => {
+  put(
+    own,
+    'index.html',
+    '<!doctype html><html><head></head><body><script src="/app.js"></script></body></html>',
+  )
+  put(own, 'app.js', `top.postMessage({ found: { place: location.pathname } }, '*')`)
+  put(own, 'screens/Next.tsx', 'export default () => <p>Next</p>')
+  const place = { y: 0, width: 400, height: 300, page: { id: 'both', name: 'Both' } }
+  const { pageDocuments } = await checkpointDocumentsForScreens({
+    workspaceRoot: store.workspacePath(own),
+    projectId: own,
+    screens: [
+      { ...place, id: 'index', name: 'index', sourcePath: 'index.html', x: 0 },
+      { ...place, id: 'next', name: 'Next', sourcePath: 'screens/Next.tsx', x: 500 },
+    ],
+  })
+  const page = buildWorkspaceCanvasDocument(pageDocuments!['board:both']!, null, own)
+  expect(await showDocument(page)).toEqual({ place: '/' })
 })

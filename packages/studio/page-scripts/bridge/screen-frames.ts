@@ -1,4 +1,5 @@
 // Screens that a page shows in frames of their own: what happens in them reaches the page by message alone.
+import { CANVAS_FRAME_PATH } from '@shared/canvas-frame.ts'
 import { activeScreenId, screenHosts, screenIdOf, tellCanvas } from './hosts.ts'
 import { frameIn, themeMessage } from './page-theme.ts'
 
@@ -11,11 +12,21 @@ interface FrameMessage {
   shiftKey: boolean
 }
 
+/** Documents that need an address come into their frames as the page came into its own. */
+export function loadFrames(): void {
+  for (const frame of document.querySelectorAll<HTMLIFrameElement>('iframe[data-quorvane-document]'))
+    frame.src = CANVAS_FRAME_PATH
+}
+
 /** The canvas checks the values, as it does with those of a screen that it shows itself. */
 export function hearFrame(source: MessageEventSource | null, message: FrameMessage | null | undefined): void {
   const host = source && screenHosts().find(host => frameIn(host) === source)
   if (!host) return
   if (message?.type === 'quorvane:theme-wanted') frameIn(host)?.postMessage(themeMessage(), '*')
+  if (message?.type === 'quorvane:frame-ready') {
+    const html = host.querySelector('iframe')?.dataset.quorvaneDocument
+    frameIn(host)?.postMessage({ type: 'quorvane:frame-document', html }, '*')
+  }
   const bridgeId = activeScreenId()
   if (bridgeId === null || screenIdOf(host) !== bridgeId) return
   if (message?.type === 'quorvane:canvas-escape') tellCanvas({ type: 'quorvane:canvas-escape', bridgeId })
