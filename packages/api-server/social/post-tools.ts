@@ -129,7 +129,7 @@ const proposal = z.object({
 export const proposePostTool = agentTool({
   name: 'propose_social_post',
   description:
-    'Propose a post to one or more social accounts. The founder sees exactly these words and approves or rejects them; nothing is published before. Its publication begins no turn of yours: you hear of it with the next. Instagram needs an image or a video. TikTok posts can only be proposed by the founder.',
+    'Propose a post to one or more social accounts. The founder sees exactly these words and approves or rejects them; nothing is published before. No turn of yours begins when it is published, or when the founder cancels it: you hear of it with the next. Instagram needs an image or a video. TikTok posts can only be proposed by the founder.',
   input: proposal,
   async check({ services, conversation }, input) {
     const draft = draftOf(services.store, conversation.workspace_id, input)
