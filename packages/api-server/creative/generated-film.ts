@@ -1,9 +1,8 @@
-import { generateMediaAction } from '@quorvane/operating-contracts'
 import type { Store } from '../store/store.ts'
 
 /**
- * Whether a model made this film, or a scene of it, however many cuts ago. A take that its production paid for may have
- * been fetched from fal by hand.
+ * Whether a model made this film, or a scene of it, however many cuts ago. A take of its production that never came to
+ * the library may have been fetched from fal by hand.
  */
 export const isGeneratedFilm = (store: Store, workspaceId: string, mediaId: string): boolean =>
   store.get(
@@ -14,8 +13,8 @@ export const isGeneratedFilm = (store: Store, workspaceId: string, mediaId: stri
      )
      SELECT 1 FROM generations WHERE workspace_id = ? AND media_id IN footage
      UNION ALL SELECT 1 FROM creative_renders r JOIN actions a ON a.mission_id = r.run_id
-       WHERE r.media_id IN footage AND a.type = ? AND a.status NOT IN ('Pending', 'Rejected', 'Superseded')`,
+         JOIN generations g ON g.action_id = a.id
+       WHERE r.media_id IN footage AND g.media_id IS NULL AND g.state <> 'failed'`,
     mediaId,
     workspaceId,
-    generateMediaAction.type,
   ) !== undefined

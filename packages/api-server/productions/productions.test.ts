@@ -3,6 +3,7 @@ import { afterAll, beforeAll, expect, it, onTestFinished } from 'vitest'
 import { startClocks } from '../clocks.ts'
 import { conversationById } from '../conversations/conversation.ts'
 import { dispatchQueued } from '../decisions/execution.ts'
+import { finishProduction } from '../sample/finish-production.ts'
 import { harbourMedia } from '../sample/harbour-clips.ts'
 import { keepSampleFile } from '../sample/keep-media.ts'
 import { calls } from '../sample/sample-agent.ts'
@@ -545,6 +546,31 @@ function toldOf(runId: string) {
   const { situation } = givenTo(store, conversationById(store, runId))
   return JSON.parse(situation.slice(situation.indexOf('{')).split('\n')[0]!)
 }
+
+it('calls no cut of the founder’s own films generated for a take that it doesn’t show', async () => {
+  const { founder, agent, services, workspace } = work
+  const { runId, run, take } = await planned()
+  await agent.reports(runId, calls('generate_take', take))
+  await agent.ends(runId)
+  const { id, hash } = (await run()).pendingActions[0]!
+  await founder.decideAction({ actionId: id, decision: 'approve', expectedActionHash: hash })
+  finishProduction(services.store, workspace.id, runId, await film())
+  async function isGenerated(state: string, mediaId: string | null) {
+    services.store.write(() =>
+      services.store.run(
+        'UPDATE generations SET state = ?, media_id = ? WHERE action_id = ?',
+        state,
+        mediaId,
+        id,
+      ),
+    )
+    return (await run()).isGenerated
+  }
+  expect(await isGenerated('succeeded', await film())).toBe(false)
+  expect(await isGenerated('failed', null)).toBe(false)
+  // Only fal has it: what the founder added since may be this take.
+  expect(await isGenerated('succeeded', null)).toBe(true)
+})
 
 it('tells its agent how customers are written to, who read its captions and posts', async () => {
   const { runId } = await started()
