@@ -267,3 +267,44 @@ it('answers what the founder asked the brief’s agent in the evening, beside th
   await until(() => back.turns.length)
   expect(back.turns[0]!.messages.map(({ content }) => content)).toContain('Why Denmark?')
 })
+
+it('asks again for each of two evenings', async () => {
+  const { client, workspaceSlug } = founder
+  const { id } = await client.saveAutomation.mutate({
+    workspaceSlug,
+    config: {
+      version: 2,
+      kind: 'scheduled',
+      cronExpression: '0 18 * * 1',
+      name: 'Evening count',
+      guidance: 'Ask me each evening how many berths were let.',
+      engine: 'claude',
+      model: 'claude-opus-5-5',
+    },
+    enabled: true,
+  })
+  const asks = (executionId: string, promptId: string) =>
+    client.reportRunnerTurn.mutate({
+      executionId,
+      entries: [{ kind: 'prompt', id: promptId, asks: 'question', toolName: 'Ask', input: {} }],
+    })
+  const asked: string[] = []
+  for (const evening of ['2026-03-04T18:00:00Z', '2026-03-05T18:00:00Z']) {
+    time = new Date(evening)
+    const { runId } = await client.runAutomation.mutate({ workspaceSlug, id })
+    await until(() => device.turns.length > asked.length)
+    await asks(runId, runId)
+    asked.push(runId)
+  }
+  time = new Date('2026-03-05T22:00:00Z')
+  device.disconnect()
+  const outcome = { kind: 'failed', message: 'Closed.', reason: 'device-gone' } as const
+  for (const executionId of asked)
+    await client.answerRunnerWork.mutate({ executionId, outcome, deviceId: 'mac' })
+  const back = await connectDevice(client)
+  await until(() => back.turns.length)
+  await asks(store().get<{ id: string }>('SELECT id FROM runs WHERE finished_at IS NULL')!.id, 'again')
+  beginDueRuns(store())
+  const resumed = () => back.turns.map(turn => turn.sessionId)
+  await until(() => device.turns.every(({ sessionId }) => resumed().includes(sessionId)))
+})
