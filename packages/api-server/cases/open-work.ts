@@ -38,7 +38,7 @@ export function openWorkOf(store: Store, { id, workspace_id }: Pick<CaseRow, 'id
 export const droppedWorkOf = (store: Store, workspaceId: string) =>
   store
     .all<WorkRow>(
-      `SELECT * FROM work_items w WHERE workspace_id = ? AND status <> 'done' AND (status = 'cancelled' OR NOT is_task)
+      `SELECT * FROM work_items w WHERE workspace_id = ? AND status <> 'done' AND (status = 'cancelled' OR w.document ->> 'archived')
        AND EXISTS (SELECT 1 FROM json_each(w.document, '$.evidence') e WHERE e.value ->> 'kind' = 'case')
        ORDER BY updated_at DESC LIMIT ?`,
       workspaceId,
