@@ -32,7 +32,7 @@ const finding = z.object({
   reply: outward(words(5000))
     .optional()
     .describe(
-      'The answer to the customer, ready to be sent, in plain text. Not before the cause is verified.',
+      'The answer to the customer, ready to be sent, in plain text; no file can go with it. Not before the cause is verified.',
     ),
   noReplyReason: words(500).optional(),
   status: z

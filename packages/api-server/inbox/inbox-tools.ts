@@ -127,7 +127,7 @@ export const draftReplyTool = agentTool({
     'Write a reply for a thread of the social inbox. The founder reads, changes and sends it; nothing is sent by you. A thread holds one draft: another one replaces it, also where it answers another comment. You can also say what else should become of the thread.',
   input: z.object({
     threadId: idOf('inbox_threads'),
-    text: outward(z.string().trim().min(1).max(10_000)).describe('In plain text.'),
+    text: outward(z.string().trim().min(1).max(10_000)).describe('In plain text; no file can go with it.'),
     commentId: madeId
       .optional()
       .describe('Under a post: the comment that it answers. Left out, it answers the post.'),

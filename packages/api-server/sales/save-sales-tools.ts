@@ -119,7 +119,9 @@ export const saveLeadTool = agentTool({
     draft: z
       .object({ subject: outward(text.max(300)), text: outward(text) })
       .optional()
-      .describe('In plain text.'),
+      .describe(
+        'In plain text; no file can go with it. A letter that needs one, the founder sends from Gmail.',
+      ),
     note: text.optional().describe('Something that happened or was found out, for its history.'),
     others: z
       .array(idOf('sales_records'))
