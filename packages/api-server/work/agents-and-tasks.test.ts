@@ -187,6 +187,19 @@ it('lets the agent go on from each task that it left to their review, before the
   expect(await heard()).toContain('Marked done by the founder: Letter')
 })
 
+it.each(['initiative', 'build'] as const)(
+  'lets the agent go on without what the founder dropped on their review, if the %s made it',
+  async executor => {
+    const poster = await task({ title: 'Poster', executor })
+    await task({ title: 'Newsletter' })
+    await approvePlan()
+    await saved({ taskId: poster, fields: { status: 'in_review' } })
+    for (const _turn of [1, 2]) await at.agent.ends(missionId)
+    await founderWrites(poster, { status: 'cancelled', deviationNote: 'Only the newsletter' })
+    expect((await at.founder.getMission({ sessionId: missionId })).run).toMatchObject({ status: 'Queued' })
+  },
+)
+
 it('lets the agent go on from what the founder sent back while a Build waits for them', async () => {
   const [letter, page] = [await task({ title: 'Letter' }), await task({ title: 'Page', executor: 'build' })]
   await approvePlan()

@@ -40,7 +40,7 @@ function decidedNow(before: WorkDocument, { status, executor }: WorkDocument): s
 
 /** How a Build should go on is said in its own room. */
 const isReviewed = (before: WorkDocument, { status, executor }: WorkDocument) =>
-  before.status === 'in_review' && (status === 'done' || (status !== 'cancelled' && executor !== 'build'))
+  before.status === 'in_review' && (['done', 'cancelled'].includes(status) || executor !== 'build')
 
 const isLast = (store: Store, missionId: string) =>
   !isUnderWay(store, missionId) &&
