@@ -38,10 +38,6 @@ function decidedNow(before: WorkDocument, { status, executor }: WorkDocument): s
   return before.status === 'in_review' ? 'Not accepted by the founder' : null
 }
 
-/** How a Build should go on is said in its own room. */
-const isReviewed = (before: WorkDocument, { status, executor }: WorkDocument) =>
-  before.status === 'in_review' && (['done', 'cancelled'].includes(status) || executor !== 'build')
-
 const isLast = (store: Store, missionId: string) =>
   !isUnderWay(store, missionId) &&
   !store.get(
@@ -95,7 +91,7 @@ export const saveWorkItem = inWorkspace
                 {
                   goesOn:
                     saved.executor === 'founder' ||
-                    isReviewed(before, saved) ||
+                    before.status === 'in_review' ||
                     isLast(store, saved.missionId),
                 },
               )
