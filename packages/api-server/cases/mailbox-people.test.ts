@@ -1,7 +1,9 @@
 // Several people, threads that Gmail joins or parts, and letters that are deleted: each person's words stand in the
 // customer's own case, and the answer goes to who asked.
 import { expect, it } from 'vitest'
+import type { ConversationRow } from '../conversations/conversation.ts'
 import { supportByMail } from '../testing/mailbox/support-by-mail.ts'
+import { caseSituation } from './case-situation.ts'
 
 const { own, clock, made, listed, findCase, answer, use, sync, comes } = supportByMail()
 
@@ -33,6 +35,21 @@ it('answers who asked, and names everybody else in the thread', async () => {
     { to: ['ann@example.com'], text: 'From Monday, Ann.', answers: asked.head['message-id'] },
   ])
   expect(await waiting()).toEqual([])
+})
+
+it('tells the support agent that a colleague of the customer doesn’t get its answer', async () => {
+  await use()
+  const asked = comes('1', ann, 'Is a berth free?')
+  await sync()
+  const { id: caseId } = await findCase('ann@example.com')
+  await made.at.founder.investigateCase({ ...own, caseId })
+  const { store } = made.at.services
+  const talk = store.get<ConversationRow>('SELECT * FROM conversations ORDER BY rowid DESC')!
+  const told = () => caseSituation(store, talk)!.text
+  expect(told()).not.toContain('alone')
+  comes('1', 'Tess <tess@example.com>', 'May I have a key, too?', { answers: asked })
+  await sync()
+  expect(told()).toContain('goes to ann@example.com alone')
 })
 
 it('goes on waiting for the customer’s answer after the founder deleted what they had asked a supplier', async () => {
