@@ -19,7 +19,7 @@ async function proposes(sessionId: string) {
   await at.agent.reports(sessionId, calls('propose_rule_change', change))
   return sessionId
 }
-async function decide(decision: 'approve' | 'reject' = 'approve', reason?: string) {
+async function decide(decision: 'approve' | 'revise' | 'reject' = 'approve', reason?: string) {
   const [action] = await at.founder.listDecisionQueue(own)
   if (action?.kind !== 'action') throw new Error('Nothing waits.')
   const { id: actionId, actionHash: expectedActionHash } = action
@@ -71,6 +71,19 @@ it.each<[string, () => Promise<string>, (sessionId: string) => Promise<unknown>]
     { content: expect.stringMatching(/^Approved/) },
     { content: 'Go on' },
   ])
+})
+
+it('takes up a stopped initiative once the founder asks for changes to its plan', async () => {
+  const sessionId = await initiative()
+  const saved = await at.agent.reports(sessionId, calls('save_document', { title: 'Plan', content: 'Ads' }))
+  const [{ artifactId: plan }] = saved as [{ artifactId: string }]
+  await at.agent.reports(
+    sessionId,
+    calls('propose_plan', { target: 'Sales', closeCondition: 'By May', plan }),
+  )
+  await at.founder.stopMission({ sessionId })
+  await decide('revise', 'No ads')
+  expect(await runOf(sessionId)).toMatchObject({ status: 'Queued' })
 })
 
 it.each([

@@ -54,6 +54,10 @@ export function tellConversation(
     what === 'Rejected' && !!text && !isTakenBack && !program && isItsWork(conversation, action)
   const goesOn = agent === 'goes on' || isAnswer || isCorrected || owesTurn(store, missionId)
   if (agent === 'hears the outcome') addEvent(store, conversation, eventOf(news))
-  else tellAgent(store, touch, missionId, news, { goesOn })
+  else
+    tellAgent(store, touch, missionId, news, {
+      goesOn,
+      isAsked: what === 'Changes asked' && !action.proposer_id,
+    })
   touch({ workspaceId, entity: roomOf(conversation.kind).entity, id: missionId })
 }

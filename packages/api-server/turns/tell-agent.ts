@@ -18,6 +18,8 @@ export interface News {
 interface Telling {
   /** Whether it is a reason to take a turn, or only to be heard with the next one. */
   goesOn?: boolean
+  /** The founder asks for changes: those are their own words, and take up what they had stopped. */
+  isAsked?: boolean
   /** What set off the turn that it begins. */
   trigger?: string
   /** How the stream shows it, where that isn't as a decision about the record itself. */
@@ -33,14 +35,14 @@ export function tellAgent(
   touch: Touch,
   conversationId: string,
   news: News,
-  { goesOn = true, trigger = 'decision', event }: Telling = {},
+  { goesOn = true, isAsked, trigger = 'decision', event }: Telling = {},
 ) {
   const conversation = conversationById(store, conversationId)
   const said = { userId: null, content: worded(news) }
   const shown = { ...eventOf(news), ...event }
   const asked = awaitsReply(store, conversation.id)
   const id =
-    goesOn && !rests(store, conversation) && (shown.type === DECISION || !asked)
+    goesOn && !rests(store, conversation, isAsked) && (shown.type === DECISION || !asked)
       ? speak(
           store,
           touch,
@@ -73,10 +75,10 @@ export const eventOf = ({ what, about, text }: News): NewEvent => ({
 })
 
 /** What the founder ended, stopped or switched off is taken up again by nothing but their own words. */
-export const rests = (store: Store, conversation: ConversationRow) =>
+export const rests = (store: Store, conversation: ConversationRow, isAsked = false) =>
   !openRun(store, conversation.id) &&
   (isClosed(conversation) ||
-    wasStopped(store, conversation.id) ||
+    (!isAsked && wasStopped(store, conversation.id)) ||
     !!roomOf(conversation.kind).isOff?.(store, conversation))
 
 /** Its agent asked something, and only the founder can answer: a turn for anything else would bury the question. */
