@@ -492,7 +492,7 @@ describe('a run', () => {
     await until(() => device.turns.at(-1)!.messages[0]!.content.startsWith('Write my brief'))
     // The brief itself, what was said about it, and what the founder wanted to know.
     expect(device.turns.at(-1)!.situation).toMatch(
-      /run before this one said.*\n\[Denmark\].* needs you\n\nAfterwards: These\.\n\n# What the founder told .*\n.*\n- .*: Which\?/,
+      /run before this one said.*\n\[Denmark\].* needs you\n\nAfterwards, .*: These\.\n\n# What the founder told .*\n.*\n- .*: Which\?/,
     )
     await finish(tomorrow.runId)
   })

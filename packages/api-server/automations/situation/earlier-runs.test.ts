@@ -93,6 +93,28 @@ it('tells an automation once which Builds the founder accepted', async () => {
   await close()
 })
 
+it('tells other agents on which day “today” was said', async () => {
+  let time = new Date('2026-03-09T09:00:00Z')
+  const { founder, workspaceSlug, close } = await founderAtWork({ now: () => time })
+  const { id } = await founder.saveAutomation({ workspaceSlug, config, enabled: true })
+  const runs = async ({ runId: executionId }: { runId: string }, content: string) => {
+    const { turn } = await founder.claimRunnerWork({ executionId, deviceId: 'sample' })
+    await founder.reportRunnerTurn({ executionId, entries: [{ kind: 'message', id: executionId, content }] })
+    await founder.answerRunnerWork({ executionId, outcome: { kind: 'completed' } })
+    return turn!.situation
+  }
+  const run = await founder.runAutomation({ workspaceSlug, id })
+  await runs(run, 'Berth 4 is free today.')
+  time = new Date('2026-03-10T08:00:00Z')
+  await runs(await founder.replyToAutomation({ workspaceSlug, ...run, message: 'Whose is it?' }), 'Ada’s.')
+  const other = await founder.saveAutomation({ workspaceSlug, config, enabled: true })
+  const situation = await runs(await founder.runAutomation({ workspaceSlug, id: other.id }), 'Noted.')
+  expect(situation).toContain(
+    ', Mon 9 Mar, 09:00: Berth 4 is free today.\n\nAfterwards, Tue 10 Mar, 08:00: Ada’s.',
+  )
+  await close()
+})
+
 it('tells a run which words of the founder are older than its prompt', async () => {
   let time = new Date('2026-03-09T08:00:00Z')
   const { founder, workspaceSlug, close } = await founderAtWork({ now: () => time })

@@ -15,10 +15,12 @@ export const previousRun: GivenSource = (store, { id, workspace_id }) => {
      WHERE this.id = ? AND earlier.case_id IS its.case_id ORDER BY c.rowid DESC LIMIT 1`,
     id,
   )
-  const report = run && reportOf(store, run.id, LONGEST)
+  const timezone = timezoneOf(store, workspace_id)
+  const clock = (at: string) => localTime(at, timezone)
+  const report = run && reportOf(store, run.id, LONGEST, clock)
   if (!report) return null
   return {
-    text: `# What your run before this one said, ${localTime(report.at, timezoneOf(store, workspace_id))}\n${report.text}`,
+    text: `# What your run before this one said, ${clock(report.at)}\n${report.text}`,
     sources: [
       {
         kind: 'history',

@@ -40,7 +40,7 @@ export const reported = (
       id,
       id,
     )
-    .map(
-      row =>
-        `[${configOf(row).name}](/automations/runs/${row.runId}), ${row.isOwn ? LATER : ''}${clock(row.at)}: ${reportOf(store, row.conversation, LONGEST)?.text ?? ''}`,
-    )
+    .map(row => {
+      const report = reportOf(store, row.conversation, LONGEST, clock)
+      return `[${configOf(row).name}](/automations/runs/${row.runId}), ${row.isOwn ? LATER : ''}${clock(report?.at ?? row.at)}: ${report?.text ?? ''}`
+    })
