@@ -4,13 +4,20 @@ import type { SalesLeadSummary } from './records.ts'
 import { leadsOf } from './sales.ts'
 import { findLead, pipelineOf } from './sales-record.ts'
 
+type Standing = Pick<SalesLeadSummary, 'archived' | 'status' | 'stageId' | 'dueDate'>
+
 /** Whether a lead waits for the founder today. */
 export function dueIn(store: Store, workspaceId: string) {
   const won = pipelineOf(store, workspaceId).document.stages.at(-1)!.id
   const today = todayOf(store, workspaceId)
-  return ({ archived, status, stageId, dueDate }: SalesLeadSummary) =>
+  return ({ archived, status, stageId, dueDate }: Standing) =>
     !archived && status === 'active' && stageId !== won && dueDate !== null && dueDate <= today
 }
+
+/** Whoever wasn't written to yet stands under Today on any day. */
+export const isUnderToday = (store: Store, workspaceId: string, lead: Standing) =>
+  dueIn(store, workspaceId)(lead) ||
+  (lead.status === 'active' && !lead.archived && ['found', 'qualified'].includes(lead.stageId))
 
 /**
  * Who answered stands there by name; of the others, how many they are. After “See you on Thursday” the day is that of

@@ -358,6 +358,21 @@ it('lets the sales agent add to a lead, beside what the founder keeps', async ()
   expect((await read()).talk).toMatchObject({ runs: [{}, {}], selection: { engine: 'codex' } })
 })
 
+it('says where the letter to a lead stands that isn’t due', async () => {
+  const { recordId } = await at.founder.getSalesChat(own)
+  await at.founder.sendSalesMessage({ ...own, recordId, message: 'Invite both.', model: 'claude-opus-5-5' })
+  const talk = findTalk(at.services.store, recordId)!
+  const invite = async (id: string) => {
+    const letter = { recordId: id, draft: { subject: 'Open day', text: 'Do come.' } }
+    const [saved] = await at.agent.reports(talk.id, calls('save_lead', letter))
+    return saved
+  }
+  const [fresh, later] = [await add('Marina Grebbestad'), await add('Marina Fjällbacka')]
+  await move(later.id, 1, { type: 'move', stageId: 'contacted' })
+  expect(await invite(fresh.id)).toEqual({ recordId: fresh.id })
+  expect(await invite(later.id)).toMatchObject({ draft: expect.stringContaining('Sales → Leads') })
+})
+
 it('tells other agents which audiences there are', async () => {
   const document = { ...emptySalesAudience(), title: 'Sailing schools' }
   const { id } = await at.founder.saveSalesRecord({ ...own, document })

@@ -21,7 +21,8 @@ import { ourPlatform } from '../integrations/zernio/words.ts'
 import { checked, notFound, Refusal } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Touch } from '../store/store.ts'
-import { documentOf, findSalesRow, type SalesKind, writeSalesRecord } from './sales-record.ts'
+import { isUnderToday } from './due-leads.ts'
+import { documentOf, findLead, findSalesRow, type SalesKind, writeSalesRecord } from './sales-record.ts'
 import { requireOnce } from './same-person.ts'
 
 const text = z.string().trim().max(50_000)
@@ -89,6 +90,9 @@ const isFounders = (one: SalesActivity) =>
   one.text.trim() !== '' &&
   !(one.proposed && saysSame(one, one.proposed as SalesActivity))
 
+const NOT_DUE =
+  'Sales shows it under Today only once this lead is due. Until then it waits on the lead, under Sales → Leads: tell the founder.'
+
 export const saveLeadTool = agentTool({
   name: 'save_lead',
   description:
@@ -136,7 +140,7 @@ export const saveLeadTool = agentTool({
     if (fields.audienceId && findSalesRow(store, workspaceId, fields.audienceId).kind !== 'audience')
       throw notFound('audience')
     requireOnce(store, workspaceId, fields, { recordId, others })
-    return save<SalesLead>(use, 'lead', salesLead, recordId, known => {
+    const saved = save<SalesLead>(use, 'lead', salesLead, recordId, known => {
       const lead = known ?? emptySalesLead(at, todayOf(store, workspaceId))
       // With the draft, the founder would lose sight of a message that this lead may have.
       if (draft && lead.activities.some(one => one.kind === 'draft' && one.sendingSince))
@@ -167,6 +171,11 @@ export const saveLeadTool = agentTool({
         ],
       }
     })
+    // On the lead's own page they have it before them.
+    const isElsewhere = draft && use.conversation.subject_id !== saved.recordId
+    return isElsewhere && !isUnderToday(store, workspaceId, findLead(store, workspaceId, saved.recordId).lead)
+      ? { ...saved, draft: NOT_DUE }
+      : saved
   },
 })
 
