@@ -183,8 +183,8 @@ it('lets the agent go on from each task that it left to their review, before the
   }
   await founderWrites(ad, { status: 'in_progress', deviationNote: 'Write as we talk' })
   expect(await heard()).toMatch(/Not accepted by the founder: Ad \(task [^)]+\)\. Write as we talk/)
-  await founderWrites(letter, { status: 'done' })
-  expect(await heard()).toContain('Marked done by the founder: Letter')
+  await founderWrites(letter, { status: 'done', deviationNote: 'In English too' })
+  expect(await heard()).toMatch(/Marked done by the founder: Letter \(task [^)]+\)\. In English too/)
 })
 
 it.each(['initiative', 'build'] as const)(

@@ -81,10 +81,8 @@ export const saveWorkItem = inWorkspace
                 {
                   what,
                   about: { kind: 'task', id, name: taskNames(store)(id) },
-                  // What was dropped is no longer among the tasks that its agent reads, nor is the reason.
-                  text: [saved.completionSummary, saved.status !== 'done' && saved.deviationNote]
-                    .filter(Boolean)
-                    .join('\n\n'),
+                  // A turn that already runs reads no tasks again, and what was dropped is no longer among them.
+                  text: [saved.completionSummary, saved.deviationNote].filter(Boolean).join('\n\n'),
                 },
                 // Its agent waits for what the plan leaves to the founder, and for their review; after the last task it
                 // closes.
