@@ -58,6 +58,12 @@ test('asks an attended author for no review', () => {
   )
 })
 
+test('has a wish that the checks refuse answered before its repair, whose reply nobody reads', () => {
+  const warning = 'the founder doesn’t see the reply to a repair'
+  expect(prompt({ attended: true })).toContain(warning)
+  expect(prompt({ attended: true, codeImport: true })).not.toContain(warning)
+})
+
 test.each([
   ['claude-code:claude-opus-5-5', true],
   ['deepseek:deepseek-flash', false],

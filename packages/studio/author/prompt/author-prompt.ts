@@ -34,6 +34,7 @@ export function authorPrompt(input: CreatorInput, { isNewSession = false } = {})
     imagesPromptLine(input.attachments ?? []),
     documentsPromptLine(documents),
     attended ? say.CHECKS_ATTENDED : say.CHECKS_UNATTENDED,
+    ...(attended && !input.codeImport ? [say.WISHES_AND_CHECKS] : []),
     say.REPLY,
     '',
     'User instruction:',

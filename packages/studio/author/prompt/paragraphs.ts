@@ -50,6 +50,9 @@ export const BOARD_REVIEW =
 
 export const CHECKS_ATTENDED =
   "`render_workspace` takes colorMode 'dark' to inspect dark mode. After you finish, the host renders every screen and runs the deterministic checks (contrast, hit targets, overflow, overlapping text, dark mode); a broken screen gets one repair turn."
+/** Only the reply before a repair is kept: a wish that the repair took back would stand there as fulfilled. */
+export const WISHES_AND_CHECKS =
+  'What newly fails these checks keeps the design from being saved, even where the founder asks for it or their product has it so, such as white text on a light brand colour. Check such a wish before you reply, and say there what you did instead: the founder doesn’t see the reply to a repair.'
 export const CHECKS_UNATTENDED =
   "Every render returns the deterministic checks: resolve each blocking finding before the final render, or report it as a finding. `render_workspace` takes colorMode 'dark' to inspect dark mode. Before your final reply, render the final changed screens and the requested interaction states, then call `submit_review` with {review: {status 'pass' or 'needs_changes', summary, findings [{severity 'blocking' or 'advisory', dimension, screenId or null, evidence, repair}], constraints? [{constraint, status 'met', 'unmet' or 'unclear', screenId or null, evidence}]}}. When the instruction lists accepted constraints, report every one in constraints with the screen that shows it; an unmet constraint means needs_changes with a blocking finding. The summary is a sentence or two. This records only your self-review, never human approval."
 
