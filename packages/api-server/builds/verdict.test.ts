@@ -168,10 +168,12 @@ describe('once the founder accepted what its agent had left to their verdict, th
     expect(await isAtRest()).toBe(true)
   })
 
-  it('goes on before they look at what another Build delivered', async () => {
+  it.each(['delivered', 'asked'])('goes on before they look at what another Build %s', async did => {
     const { workspaceSlug, missionId } = at
     const next = { workspaceSlug, missionId, taskId: letters, objective: 'Go' }
-    await at.agent.ends((await at.founder.startBuildSession(next)).sessionId)
+    const { sessionId: other } = await at.founder.startBuildSession(next)
+    if (did === 'asked') await at.use('await_reply', {}, other)
+    await at.agent.ends(other)
     await rest()
     await complete(true)
     expect(await heardBy(missionId)).toEqual([accepted()])
