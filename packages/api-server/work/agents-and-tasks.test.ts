@@ -185,6 +185,10 @@ it('lets the agent go on from each task that it left to their review, before the
   expect(await heard()).toMatch(/Not accepted by the founder: Ad \(task [^)]+\)\. Write as we talk/)
   await founderWrites(letter, { status: 'done', deviationNote: 'In English too' })
   expect(await heard()).toMatch(/Marked done by the founder: Letter \(task [^)]+\)\. In English too/)
+  // What they said of the one before is no wish for this one.
+  await founderWrites(ad, { status: 'in_review' })
+  await founderWrites(ad, { status: 'done', completionSummary: 'Good' })
+  expect(await heard()).toMatch(/Marked done by the founder: Ad \(task [^)]+\)\. Good"/)
 })
 
 it.each(['initiative', 'build'] as const)(

@@ -82,7 +82,12 @@ export const saveWorkItem = inWorkspace
                   what,
                   about: { kind: 'task', id, name: taskNames(store)(id) },
                   // A turn that already runs reads no tasks again, and what was dropped is no longer among them.
-                  text: [saved.completionSummary, saved.deviationNote].filter(Boolean).join('\n\n'),
+                  text: [
+                    saved.completionSummary,
+                    saved.deviationNote !== before.deviationNote && saved.deviationNote,
+                  ]
+                    .filter(Boolean)
+                    .join('\n\n'),
                 },
                 // Its agent waits for what the plan leaves to the founder, and for their review; after the last task it
                 // closes.
