@@ -38,6 +38,10 @@ function decidedNow(before: WorkDocument, { status, executor }: WorkDocument): s
   return before.status === 'in_review' ? 'Not accepted by the founder' : null
 }
 
+/** What the founder had noted before is no wish for what they accept now. */
+const isOldNote = (before: WorkDocument, { status, deviationNote }: WorkDocument) =>
+  status === 'done' && deviationNote === before.deviationNote
+
 const isLast = (store: Store, missionId: string) =>
   !isUnderWay(store, missionId) &&
   !store.get(
@@ -82,10 +86,7 @@ export const saveWorkItem = inWorkspace
                   what,
                   about: { kind: 'task', id, name: taskNames(store)(id) },
                   // A turn that already runs reads no tasks again, and what was dropped is no longer among them.
-                  text: [
-                    saved.completionSummary,
-                    saved.deviationNote !== before.deviationNote && saved.deviationNote,
-                  ]
+                  text: [saved.completionSummary, !isOldNote(before, saved) && saved.deviationNote]
                     .filter(Boolean)
                     .join('\n\n'),
                 },
