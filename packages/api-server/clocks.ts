@@ -5,7 +5,7 @@ import type { Services } from './context.ts'
 import { keepGenerating } from './creative/follow-generations.ts'
 import { keepDispatching } from './decisions/execution.ts'
 import { keepThreadsFollowed } from './inbox/follow-threads.ts'
-import { keepMeasured } from './insights/keep-measured.ts'
+import { keepMeasured, measureAll } from './insights/keep-measured.ts'
 import { keepConnectionsChecked } from './integrations/keep-checked.ts'
 import { keepObserving } from './observations/begin-check.ts'
 import { keepReleasing } from './productions/release-takes.ts'
@@ -17,7 +17,7 @@ import { keepPostsCurrent } from './social/follow-posts.ts'
 export function startClocks(services: Services, mailBriefs?: () => Promise<void>): () => void {
   let isStopped = false
   const readNews = () =>
-    Promise.all([importNews(services, () => isStopped), readAllReplies(services, () => isStopped)])
+    Promise.all([importNews, readAllReplies, measureAll].map(read => read(services, () => isStopped)))
   const clocks = [
     keepTime(services.store, readNews, mailBriefs),
     keepCasesCurrent(services),

@@ -1,5 +1,6 @@
 import { insightQuery, periodOf } from '@quorvane/operating-contracts'
 import { expect, it } from 'vitest'
+import { startClocks } from '../clocks.ts'
 import { METRICS } from '../integrations/tool-server/metric-tools.ts'
 import { calls } from '../sample/sample-agent.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
@@ -162,5 +163,33 @@ it('leaves what agents put on record at its place at home when a tool server wit
     await expect.poll(company.home).toEqual([500, ...Array.from({ length: 40 }, () => 9)])
   } finally {
     await company.close()
+  }
+})
+
+it('reads the day that ended before the morning’s runs begin', async () => {
+  let runs = () => 0
+  let begun: number[] = []
+  const { at, world, home, close } = await companyWith(1, () => begun.push(runs()) > 0)
+  try {
+    await expect.poll(home).toEqual([9])
+    const config = {
+      version: 2,
+      kind: 'scheduled',
+      cronExpression: '0 8 * * *',
+      name: 'Morning round',
+      guidance: 'How many are open?',
+      engine: 'claude',
+      model: 'claude-opus-5-5',
+    } as const
+    const { id } = await at.founder.saveAutomation({ workspaceSlug: at.workspaceSlug, config, enabled: true })
+    runs = () => at.services.store.all('SELECT id FROM conversations WHERE subject_id = ?', id).length
+    begun = []
+    world.now += 33 * HOUR_MS
+    const stop = startClocks(at.services)
+    await expect.poll(runs).toBe(1)
+    stop()
+    expect(begun).toEqual([0])
+  } finally {
+    await close()
   }
 })
