@@ -1,6 +1,6 @@
 import { timezoneOf } from '../account/clock.ts'
 import { nameOf } from '../conversations/conversation.ts'
-import { hasOthersBeside } from '../inbox/thread-case.ts'
+import { hasOthersBeside, isUnderPost } from '../inbox/thread-case.ts'
 import { isSameAddress } from '../integrations/gmail/email-address.ts'
 import { leadsOf } from '../sales/sales.ts'
 import { localTime } from '../text.ts'
@@ -75,8 +75,11 @@ export const caseSituation: GivenSource = (store, conversation) => {
     row.source === INBOX &&
       `It is answered in the social inbox, where your reply is put: read_social_inbox tells by the threadId ${row.external_id} whether it still can be.`,
     row.source === INBOX &&
+      isUnderPost(store, caseId) &&
+      'Everybody can read your reply under the post. What is for the customer alone, the founder sends with “Private reply” beside the comment, on Instagram and Facebook: put its words into your last message.',
+    row.source === INBOX &&
       hasOthersBeside(store, row) &&
-      'Your reply goes to one person alone: “customer” or, where that names several, whoever commented last. Somebody else under the post is answered with draft_inbox_reply and their commentId instead. The thread holds one draft: put a second answer into your last message.',
+      'Your reply answers one person alone: “customer” or, where that names several, whoever commented last. Somebody else under the post is answered with draft_inbox_reply and their commentId instead. The thread holds one draft: put a second answer into your last message.',
     lead &&
       `Sales knows the customer as the lead ${lead.id}: read_sales tells by that recordId what was said there, such as an offer.`,
     row.source &&

@@ -736,7 +736,7 @@ it('names in a case who complains, not who commented last', async () => {
   })
 })
 
-it('tells support how to answer somebody else under the post of a case', async () => {
+it('tells support who reads its answer under a post, and how to answer somebody else there', async () => {
   const [post] = zernio.inbox.commentedPosts
   const { threadId, read } = await open('comments')
   await at.founder.makeInboxCase({ ...own, input: { threadId, commentId: 'c1' } })
@@ -749,6 +749,7 @@ it('tells support how to answer somebody else under the post of a case', async (
   )!
   const told = () => caseSituation(at.services.store, talk)!.text
   expect(told()).not.toContain('commentId')
+  expect(told()).toContain('Everybody can read your reply')
   const from = { name: 'Eva', username: 'eva' }
   post!.comments.push({
     ...post!.comments[0]!,

@@ -120,6 +120,9 @@ export function limitOfCase(store: Store, caseId: string): string | null {
   return row ? limitOf(listedOf(row).platform, wordsOf(row), store.now()) : null
 }
 
+/** Others read what is answered there. */
+export const isUnderPost = (store: Store, caseId: string) => threadOf(store, caseId)?.kind === 'comments'
+
 /** What support answers goes to the case's customer, also where somebody else asks under the same post. */
 export function hasOthersBeside(store: Store, { id, customer_ref }: CaseRow): boolean {
   const row = threadOf(store, id)
