@@ -371,6 +371,10 @@ it('says where the letter to a lead stands that isn’t due', async () => {
   await move(later.id, 1, { type: 'move', stageId: 'contacted' })
   expect(await invite(fresh.id)).toEqual({ recordId: fresh.id })
   expect(await invite(later.id)).toMatchObject({ draft: expect.stringContaining('Sales → Leads') })
+  // Whoever was won never comes up there.
+  const customer = await add('Marina Smögen')
+  await move(customer.id, 1, { type: 'move', stageId: 'won' })
+  expect(await invite(customer.id)).toMatchObject({ draft: expect.not.stringContaining('due') })
 })
 
 it('tells other agents which audiences there are', async () => {

@@ -90,8 +90,9 @@ const isFounders = (one: SalesActivity) =>
   one.text.trim() !== '' &&
   !(one.proposed && saysSame(one, one.proposed as SalesActivity))
 
+/** It promises no day: a lead that was won never comes up under Today. */
 const NOT_DUE =
-  'Sales shows it under Today only once this lead is due. Until then it waits on the lead, under Sales → Leads: tell the founder.'
+  'Sales doesn’t show it under Today now. It waits on the lead, under Sales → Leads: tell the founder.'
 
 export const saveLeadTool = agentTool({
   name: 'save_lead',
