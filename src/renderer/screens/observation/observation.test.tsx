@@ -214,6 +214,32 @@ it('starts an observation once nothing is missing', async () => {
   })
 })
 
+it('saves no measure while a typed filter was not added to it', async () => {
+  const { user, called } = renderScreen(
+    <ObservationEditor />,
+    {
+      listObservations: list,
+      getAccountSettings: { timezone: 'UTC' } as never,
+      saveObservation: { id: 'o9' },
+    },
+    { route: '/observe/new?metricId=paid', path: '/observe/new' },
+  )
+  await named()
+  await user.type(screen.getByRole('textbox', { name: 'Observation title' }), 'Do members pay?')
+  await user.type(screen.getByRole('textbox', { name: 'Observation question' }), 'Look.')
+  await user.type(screen.getByRole('textbox', { name: 'Filter key 1' }), 'plan')
+  await user.type(screen.getByRole('textbox', { name: 'Filter value 1' }), 'member')
+  const save = screen.getByRole('button', { name: 'Save as planned' })
+  await user.click(save)
+  expect(called('saveObservation')).toHaveLength(0)
+  await user.click(screen.getByRole('button', { name: 'Add filter' }))
+  await user.click(save)
+  await waitFor(() => expect(called('saveObservation')).toHaveLength(1))
+  expect(called('saveObservation')[0]?.input).toMatchObject({
+    config: { observation: { measures: [{ filters: { plan: 'member' } }] } },
+  })
+})
+
 it('lets a measure report on no promise of an initiative that it left', async () => {
   const signals = [{ id: 'target', name: 'Sold' }]
   const initiatives = [

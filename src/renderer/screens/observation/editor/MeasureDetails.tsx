@@ -189,6 +189,8 @@ function Filters({
           label="Key"
           aria-label={`Filter key ${n}`}
           maxLength={100}
+          // Saved without it, the measure would read everyone under the name of a few.
+          ref={field => field?.setCustomValidity(name && 'Press “Add filter”, or empty this field.')}
           value={key}
           onChange={event => setKey(event.target.value)}
         />
