@@ -579,6 +579,7 @@ describe('the author is told', () => {
     await ask(id, { companyDesignContext: company, companyContext: { ...company, markdown: 'We sell tea.' } })
     expect(asked[1]?.tokenContextPacket).toContain('- `--color-accent`\n')
     expect(asked[1]?.tokenContextPacket).toContain('- `.text-body`\n')
+    expect(asked[1]?.tokenContextPacket).toContain('not even at the founder’s wish')
     expect(asked[1]?.contextPacket).toBe('We sell tea.\n\n# Company')
   })
 
