@@ -120,6 +120,14 @@ it.each(ENGINES)(
   },
 )
 
+it('tells Codex that what it writes without leave to edit goes with its turn', async () => {
+  agents.model.on('List the boats', { run: 'touch "$TMPDIR/boats.csv" && ls "$TMPDIR/boats.csv"' })
+  expect(await playTurn(agents, 'codex', { say: 'List the boats' }).ended).toEqual({ kind: 'completed' })
+  const file = /\/\S+boats\.csv/.exec(agents.model.heard.at(-1)?.results[0] ?? '')?.[0]
+  expect(file && existsSync(file)).toBe(false)
+  expect(agents.model.heard[0]?.instructions).toContain('gone once your turn ends')
+})
+
 it('lets no command of Codex out unasked, whatever the founder allows it in their own talks', async () => {
   const key = path.join(agents.home, 'data/server-key')
   const rules = path.join(agents.home, '.codex/rules/default.rules')

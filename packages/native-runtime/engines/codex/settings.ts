@@ -84,9 +84,16 @@ function namedAsClosed(
   return closed.filter(place => [folder, ...readable].some(shown => isBelow(shown, place)))
 }
 
-/** For the agent: Codex itself tells it to show pictures in its text and to link files, which no conversation here does. */
-export const ABOUT_FILES =
-  '\n\nYour messages show the founder no pictures, also none that you generate, and of a link to a file only its words. Where they need the file, write out its whole path.'
+/**
+ * For the agent: Codex itself tells it to show pictures in its text and to link files, which no conversation here does.
+ * Without leave to edit it is told of one folder to write in, the turn's temporary one.
+ */
+export const aboutFiles = ({ mayEdit }: PreparedTurn) =>
+  `\n\nYour messages show the founder no pictures, also none that you generate, and of a link to a file only its words. Where they need the file, write out its whole path.${
+    mayEdit
+      ? ''
+      : ' What your commands write or copy is gone once your turn ends: save text and tables for them as a document instead.'
+  }`
 
 /** For the agent: Codex itself tells it that it may read all files, and its commands call missing what they can't see. */
 export const aboutSight = ({ mayEdit }: PreparedTurn) =>

@@ -5,7 +5,7 @@ import { failed } from '../failure.ts'
 import type { AppServer } from './app-server.ts'
 import { commandInput, userInput } from './input.ts'
 import { foundersConfig } from './sandbox.ts'
-import { ABOUT_FILES, aboutRules, aboutSight, codexSettings, PERMISSIONS } from './settings.ts'
+import { aboutFiles, aboutRules, aboutSight, codexSettings, PERMISSIONS } from './settings.ts'
 
 interface Thread {
   thread: { id: string }
@@ -44,7 +44,7 @@ export async function begin(server: AppServer, turn: PreparedTurn, threadId: str
   const input = message.isCommand
     ? await commandInput(server, folder, message.text)
     : await userInput(message)
-  const about = ABOUT_FILES + aboutSight(turn) + aboutRules(turn, await foundersConfig(server, folder))
+  const about = aboutFiles(turn) + aboutSight(turn) + aboutRules(turn, await foundersConfig(server, folder))
   return server.call('turn/start', {
     threadId,
     input,
