@@ -273,7 +273,9 @@ it('says what a network won’t take before anyone writes', async () => {
   const { read, reply } = await open('conversation')
   expect((await read()).limit).toBeNull()
   clock = 24 * HOUR
-  expect((await read()).limit).toBe('Instagram takes an answer only within a day of their last message.')
+  expect((await read()).limit).toBe(
+    'Instagram takes an answer from here only within a day of their last message. In Instagram itself it can still be given.',
+  )
   await expect(reply('Late')).rejects.toThrow('within a day')
 })
 

@@ -6,7 +6,7 @@ import type { Words } from './thread.ts'
 const HOUR_MS = 60 * 60 * 1000
 /** Their accounts can write to people at all. */
 const TAKE_MESSAGES = ['instagram', 'facebook', 'x']
-/** Both let a company answer for a day, and privately once for each comment. */
+/** Both let programs answer for a day, and privately once for each comment; people can answer in them later, too. */
 const OF_META = ['instagram', 'facebook']
 
 export const takesMessages = (platform: string) => TAKE_MESSAGES.includes(platform)
@@ -31,12 +31,13 @@ export function tooLate(
   messages: readonly { direction: string; createdAt: string }[],
   now: Date,
 ): string | null {
+  const name = socialPlatformName(platform)
   const last = messages.findLast(({ direction }) => direction === 'in')
   const isOpen =
     !OF_META.includes(platform) || (last && now.getTime() - Date.parse(last.createdAt) < 24 * HOUR_MS)
   return isOpen
     ? null
-    : `${socialPlatformName(platform)} takes an answer only within a day of their last message.`
+    : `${name} takes an answer from here only within a day of their last message. In ${name} itself it can still be given.`
 }
 
 export const canAnswerPrivately = (
