@@ -127,6 +127,42 @@ it('a film is found in the library by the name that the founder gave its product
   expect(found).toMatchObject({ assets: expect.arrayContaining([expect.objectContaining({ mediaId })]) })
 })
 
+it('a version that the founder changes is rendered anew, though another one is finished', async () => {
+  const { founder, agent, workspaceSlug } = work
+  const { runId, renderId, run } = await ordered()
+  const findings = [{ criterionId: 'said', verdict: 'pass', note: 'It does.' }]
+  const review = (projectId: string, stage: string) => calls('review_video', { projectId, stage, findings })
+  const order = async (projectId: string) => {
+    const [, cut] = await agent.reports(
+      runId,
+      review(projectId, 'footage'),
+      calls('render_cut', { projectId }),
+    )
+    await agent.ends(runId)
+    await agent.renders((cut as { renderId: string }).renderId, await film())
+    await agent.reports(runId, review(projectId, 'final'))
+    await agent.ends(runId)
+  }
+  const { id, document } = (await run()).candidates[0]!
+  await agent.renders(renderId, await film())
+  const scenes = [{ title: 'Dusk', prompt: 'Boats', durationSeconds: 4, selectedMediaId: filmId }]
+  const [, other] = await agent.reports(
+    runId,
+    review(id, 'final'),
+    calls('save_candidate', { title: 'Autumn', script: 'Stay.', scenes }),
+  )
+  await order((other as { projectId: string }).projectId)
+  expect((await run()).state).toBe('ready')
+
+  const edited = { ...document, script: 'Come back in May.' }
+  await founder.saveVideoProject({ workspaceSlug, projectId: id, expectedRevision: 1, document: edited })
+  const { state, revision } = await run()
+  expect(state).toBe('needs_attention')
+  await founder.resumeCreativeRun({ workspaceSlug, runId, expectedRevision: revision })
+  await order(id)
+  expect((await run()).state).toBe('ready')
+})
+
 it('a cut that ends while its run is paused waits with its news', async () => {
   const { founder, agent, workspaceSlug } = work
   const { runId, renderId, run } = await ordered()

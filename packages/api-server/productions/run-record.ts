@@ -1,13 +1,14 @@
 import { allowRunAction, generateMediaAction, type PayloadOf } from '@quorvane/operating-contracts'
 import { generationsOf, isUnderWay } from '../creative/generation.ts'
 import type { ActionRow } from '../decisions/action-row.ts'
+import { knows } from '../host-tools/known-version.ts'
 import type { Store } from '../store/store.ts'
 import { lastReply } from '../turns/last-reply.ts'
 import { openRun } from '../turns/speak.ts'
 import { hasExpired } from './allowance.ts'
 import { candidatesOf, hasFootage } from './candidates.ts'
 import { costsOf } from './costs.ts'
-import type { CreativeRender, CreativeRun, CreativeRunSummary } from './records.ts'
+import type { CreativeCandidate, CreativeRender, CreativeRun, CreativeRunSummary } from './records.ts'
 import { rendersOf } from './renders.ts'
 import { openReview, reviewsOf, type SavedReview } from './reviews.ts'
 import { briefOf, briefVersion, type CreativeRunRow } from './run.ts'
@@ -44,9 +45,10 @@ export function runRecord(store: Store, row: CreativeRunRow): CreativeRun {
     waitsForYes: pendingActions.length + pendingAllowances.length > 0,
     isGenerating: generations.some(isUnderWay),
     isRendering: renders.some(({ status }) => status === 'queued' || status === 'running'),
-    hasFinalCut: renders.some(
-      render => render.status === 'ready' && render.reviewId && isCurrent(render.projectVersionId),
-    ),
+    hasFinalCut:
+      renders.some(
+        render => render.status === 'ready' && render.reviewId && isCurrent(render.projectVersionId),
+      ) && !candidates.some(candidate => waitsForCut(store, id, candidate, renders)),
   })
   return {
     id,
@@ -85,6 +87,16 @@ export function runRecord(store: Store, row: CreativeRunRow): CreativeRun {
       executionId ? [{ executionId, title: request.title, error }] : [],
     ),
   }
+}
+
+/** The founder changed it after it was rendered: another version that is finished doesn't make this one finished. */
+function waitsForCut(store: Store, runId: string, candidate: CreativeCandidate, renders: CreativeRender[]) {
+  const films = renders.filter(({ projectId, status }) => projectId === candidate.id && status === 'ready')
+  return (
+    films.length > 0 &&
+    films.every(({ projectVersionId }) => projectVersionId !== candidate.versionId) &&
+    !knows(store, { id: runId }, candidate, undefined)
+  )
 }
 
 /** One whose time has run out has ended like one that was revoked. */
