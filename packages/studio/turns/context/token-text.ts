@@ -52,7 +52,7 @@ const themeTokens = ({ metadata }: ActiveTheme, theme: ThemeRuntime): string =>
     '## Allowed typography classes',
     listOf(theme.classes.map(name => `.${name}`)),
     '## Usage',
-    'Use the semantic roles, the scales and the typography classes instead of literal colours, sizes and spacing: a new literal colour isn’t saved, not even at the founder’s wish, and a theme’s colours can be changed but none added.',
+    'Use the semantic roles, the scales and the typography classes instead of literal colours, sizes and spacing: a new literal colour isn’t saved unless it replaces a literal one, not even at the founder’s wish, and a theme’s colours can be changed but none added.',
     '```css\n.primary-action {\n  color: var(--color-accent);\n  padding: var(--space-4);\n}\n```',
     '```tsx\n<p className="text-body">Copy</p>\n```',
   )

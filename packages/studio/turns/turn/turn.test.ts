@@ -364,10 +364,10 @@ describe('a founder’s turn', () => {
   })
 
   test('is held to a theme only for what it changes', async () => {
-    const old = (text: string, more = '') =>
-      `export default () => <h1 style={{ color: '#123456', fontSize: 20 }}>${text}${more}</h1>`
+    const old = (text: string, more = '', color = '#123456') =>
+      `export default () => <h1 style={{ color: '${color}', fontSize: 20 }}>${text}${more}</h1>`
     const { ask, asked, id, studio, write, workspace } = await openProject([
-      { files: { 'screens/Home.tsx': old('Tea') } },
+      { files: { 'screens/Home.tsx': old('Tea', '', '#0a7a3c') } },
       { files: { 'screens/Home.tsx': old('Tea', "<b style={{ color: '#654321' }}>New</b>") } },
       { files: { 'screens/Home.tsx': old('Tea', "<b style={{ color: 'var(--color-accent)' }}>New</b>") } },
     ])
@@ -380,6 +380,7 @@ describe('a founder’s turn', () => {
     expect(await studio.screensOffTheme(id)).toEqual(['Cart', 'Home'])
     expect(await ask(id)).toEqual({ ok: true })
     expect(asked).toHaveLength(1)
+    expect(asked[0]?.tokenContextPacket).toContain('unless it replaces a literal one')
     expect(await ask(id)).toEqual({ ok: true })
     expect(asked).toHaveLength(3)
     expect(asked[2]?.instruction.match(/\[literal-[a-z-]+\]/g)).toEqual(['[literal-color]'])
