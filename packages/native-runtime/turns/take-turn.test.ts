@@ -1,6 +1,6 @@
 // Whole turns between a real server and this device, with an engine that the test plays.
 import { execFileSync } from 'node:child_process'
-import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
@@ -184,6 +184,24 @@ it('tells the agent when something was said on another day', async () => {
   expect(text).toBe(
     '[Quorvane] Rejected. Not this week.\n(said Fri 6 Mar, 16:00)\n\n[Quorvane] Rejected. Not this week.',
   )
+})
+
+// A photo that the agent copies into the website must be one that its web server may read.
+it('gives an attached file the rights of any other file', async () => {
+  const photo = { id: 'photo', title: 'garden.png', mimeType: 'image/png' }
+  const message = {
+    id: 'm',
+    from: 'founder' as const,
+    content: 'Put it on our website',
+    attachments: [photo],
+  }
+  const { attachments } = await spoken([message], {
+    folder: root,
+    read: async () => new Blob(['garden']).stream(),
+  })
+  const another = path.join(root, 'index.html')
+  await writeFile(another, '<h1>Gardens</h1>')
+  expect((await stat(attachments[0]!.path)).mode).toBe((await stat(another)).mode)
 })
 
 it('sends a command of the tool bare, and prose never as one', async () => {

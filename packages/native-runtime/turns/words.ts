@@ -53,7 +53,8 @@ async function fetchTo(file: string, read: () => Promise<ReadableStream<Uint8Arr
   await mkdir(path.dirname(file), { recursive: true, mode: 0o700 })
   const unfinished = `${file}.part`
   try {
-    await writeFile(unfinished, (await read()) as never, { mode: 0o600 })
+    // The folder keeps others out. A copy in a product keeps the file's mode, and there a web server reads it.
+    await writeFile(unfinished, (await read()) as never)
     await rename(unfinished, file)
   } finally {
     await rm(unfinished, { force: true })
