@@ -42,7 +42,9 @@ const finding = z.object({
   waitFor: z
     .object({ on: z.enum(['customer', 'fix']), until: z.iso.datetime({ offset: true }), note: words(500) })
     .optional()
-    .describe('When to look at the case again, and for what.'),
+    .describe(
+      'When to look at the case again, and for what. A finished Build doesn’t bring you back: give this where your reply promises word of the fix.',
+    ),
   diagnosis: z.enum(['suspected_bug', 'verified_bug']).optional(),
   productWork: z
     .object({
