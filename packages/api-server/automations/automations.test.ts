@@ -591,6 +591,13 @@ describe('a signed event', () => {
     expect((await read(id)).recentRuns).toHaveLength(2)
   })
 
+  it('is taken when it comes again after a weekend with the computer off', async () => {
+    const { id, signingSecret: key = '' } = await save(reactive)
+    const body = event()
+    time = new Date(time.getTime() + 62 * 3_600_000)
+    expect(await send(id, key, body)).toBe(202)
+  })
+
   it('starts nothing once the agent no longer listens to its type', async () => {
     const { id, signingSecret: key = '' } = await save(reactive)
     await send(id, key, event())
@@ -614,7 +621,8 @@ describe('a signed event', () => {
     expect(await send('unknown', key, body)).toBe(401)
     expect(await send(id, key, body, JSON.stringify(body).replace('17', '18'))).toBe(401)
     expect(await send(id, key, event({ type: 'order.seen' }))).toBe(422)
-    expect(await send(id, key, event({ occurredAt: '2026-03-03T05:00:00Z' }))).toBe(400)
+    for (const occurredAt of ['2026-02-20T05:00:00Z', '2026-03-04T07:00:00Z'])
+      expect(await send(id, key, event({ occurredAt }))).toBe(400)
     expect(await send(id, key, { idempotencyKey: 'e1' })).toBe(400)
     expect(await edit(id, reactive)).toEqual({ id, revision: expect.any(Number) })
     const { signingSecret } = await edit(id, reactive, { rotateSigningSecret: true })

@@ -10,8 +10,9 @@ import { beginDueRuns } from './begin-due-runs.ts'
 import { isSigned, newSalt, signingKey } from './event-signature.ts'
 
 const LARGEST = 256 * 1024
-/** Time enough for a sender to try again after an outage. */
-const OLDEST = 60 * 60_000
+const HOUR = 60 * 60_000
+/** Time enough for a sender to try again once this computer is on, after a night or a week of holidays. */
+const OLDEST = 10 * 24 * HOUR
 
 const signedEvent = z.object({
   idempotencyKey: z.string().min(1).max(200),
@@ -44,8 +45,8 @@ export async function receiveEvent(
   if (!event) return refuse(400, 'The event needs idempotencyKey, source, type, occurredAt and payload.')
   if (event.source !== config.eventSource || !config.eventTypes.includes(event.type))
     return refuse(422, 'This agent does not listen for such events.')
-  if (Math.abs(store.now().getTime() - Date.parse(event.occurredAt)) > OLDEST)
-    return refuse(400, 'The event is too old, or its time is wrong.')
+  const age = store.now().getTime() - Date.parse(event.occurredAt)
+  if (age > OLDEST || age < -HOUR) return refuse(400, 'The event is too old, or its time is wrong.')
   const isNew = store.write(() =>
     store.run(
       `INSERT INTO automation_events (id, workspace_id, automation_id, idempotency_key, type, occurred_at, payload, created_at)
