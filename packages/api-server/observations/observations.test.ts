@@ -271,6 +271,31 @@ describe('a check', () => {
     })
   })
 
+  it('reads a table, which has rows in place of a value', async () => {
+    const late = {
+      id: 'late',
+      label: 'Late filters',
+      format: 'records',
+      columns: [{ key: 'pool', label: 'Pool' }],
+    }
+    const records = { rows: [['Spa']], nextCursor: null }
+    const { url, token, close } = await startToolServer({
+      tools: () => [
+        { name: 'read', inputSchema: { type: 'object' }, _meta: { [METRICS]: { metrics: [late] } } },
+      ],
+      answer: async () => ({
+        generatedAt: time.toISOString(),
+        readings: [{ metricId: 'late', value: null, status: 'complete', records }],
+      }),
+    })
+    await at.founder.saveCompanyMcpConnection({ workspaceId: at.workspace.id, url, token })
+    const measures = [measureOf({ metricId: 'late' })]
+    const { id } = await save(measures)
+    expect((await check(id, measures)).turn.situation).toContain('[["Spa"]]')
+    expect((await read(id)).latestCheck).toMatchObject({ overall: 'on_track', sourceErrors: [] })
+    await close()
+  })
+
   it('tells its agent the days as the company counts them, what the metric is, and whom it is about', async () => {
     const { metricId } = await record([['2026-03-08', 25]])
     const measures = [measureOf({ metricId, window: { kind: 'rolling', days: 3 } })]

@@ -95,7 +95,9 @@ async function readTogether(
       reading: compared ? { ...reading, comparison: compared } : reading,
       period,
       snapshotId: snapshot.id,
-      ...(reading.value === null && { sourceError: reading.note ?? 'There is no value for these dates.' }),
+      // What a table says are its rows.
+      ...(reading.value === null &&
+        !reading.records && { sourceError: reading.note ?? 'There is no value for these dates.' }),
     }
   })
 }
