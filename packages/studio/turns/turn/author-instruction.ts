@@ -27,6 +27,10 @@ const fallbackLine = ({ id, width, minHeight }: Medium) =>
 
 const KEEP_THE_REST = 'Preserve unrelated work.'
 
+/** Only artboards show beside artboards. */
+const NOT_LISTED =
+  "It is an imported canvas, which `pages.json` can't list: what should stand on it becomes one more artboard of it, and other screens get a page of another name. "
+
 /** What "this page" means; nothing when no page is open. */
 function editScope(entry: WorkspacePageEntry | undefined, accepted: readonly WorkspaceScreen[]): string {
   if (!entry) return ''
@@ -38,7 +42,8 @@ function editScope(entry: WorkspacePageEntry | undefined, accepted: readonly Wor
     return `Quorvane edit scope: the current legacy page contains ${screen.sourcePath}. Refine the requested journey and its dependencies. When you organise the work, group related states under one named page in \`pages.json\`; for independent new work follow the page-organisation rules. ${KEEP_THE_REST}`
   const { page } = screen
   const sources = accepted.filter(other => other.page?.id === page.id).map(other => other.sourcePath)
-  return `Quorvane edit scope: "${page.name}" is the selected page, containing ${sources.join(', ')}. This is page-level context and not a selected screen. Keep the page's flow together when you refine it. An explicit request for a new page or for broader work overrides this scope. ${KEEP_THE_REST}`
+  const canvas = screen.artboard ? NOT_LISTED : ''
+  return `Quorvane edit scope: "${page.name}" is the selected page, containing ${sources.join(', ')}. This is page-level context and not a selected screen. Keep the page's flow together when you refine it. ${canvas}An explicit request for a new page or for broader work overrides this scope. ${KEEP_THE_REST}`
 }
 
 export function authorInstruction(input: {
