@@ -367,6 +367,16 @@ it('records a verdict, says what ends with it, and when the readings outweighed 
   expect(await screen.findByRole('textbox', { name: 'Verdict summary' })).toHaveValue('')
 })
 
+it('says that an abandoned initiative leaves what its Build changed', async () => {
+  const lead = { id: 'a1', name: 'Codex', role: 'lead' as const, running: false, steps: 3, lines: [] }
+  const delivered = { ...failedBuild, status: 'READY_FOR_REVIEW' as const, agents: [lead] }
+  const { user } = await openRoom({ builds: [delivered] })
+  await user.click(button('Close initiative'))
+  await user.click(await screen.findByRole('menuitem', { name: 'Abandon…' }))
+  const dialog = await screen.findByRole('dialog', { name: 'Abandon initiative' })
+  expect(dialog).toHaveTextContent('What a Build changed in your files stays')
+})
+
 it('says what goes down with an abandoned initiative, and closes the question with the room', async () => {
   const film = { id: 'r1', programId: null, selectedRenderId: null, updatedAt: '2026-03-02' }
   const automation = { kind: 'automation' as const, enabled: true }
