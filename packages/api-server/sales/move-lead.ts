@@ -15,11 +15,13 @@ import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import { findLead, ownDay, pipelineOf, writeSalesRecord } from './sales-record.ts'
+import { readReplies } from './sync-replies.ts'
 
 export const moveSalesLead = inWorkspace
   .input(z.object({ recordId: idOf('sales_records'), expectedRevision: seenRevision, event: salesMove }))
-  .mutation(({ ctx: { store, workspace }, input }): { id: string; document: SalesLead } =>
-    store.write(touch => {
+  .mutation(({ ctx, input }): { id: string; document: SalesLead } => {
+    const { store, workspace } = ctx
+    const saved = store.write(touch => {
       const { row, lead } = findLead(store, workspace.id, input.recordId)
       requireCurrent(lead.revision, input.expectedRevision)
       const moved = move(lead, input.event, {
@@ -29,8 +31,11 @@ export const moveSalesLead = inWorkspace
         at: store.now().toISOString(),
       })
       return writeSalesRecord(store, touch, row, moved)
-    }),
-  )
+    })
+    // Nobody read what a lost lead wrote. Found after the founder's answer, it would count as not answered.
+    if (input.event.type === 'reopen') void readReplies(ctx, workspace.id, saved.id).catch(() => {})
+    return saved
+  })
 
 interface Now {
   pipeline: SalesPipelineDocument

@@ -1,4 +1,4 @@
-import { emptySalesLead, type SalesLead } from '@quorvane/operating-contracts'
+import { emptySalesLead, type SalesLead, type SalesMove } from '@quorvane/operating-contracts'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
 import { type Mailbox, startMailbox } from '../testing/mailbox/stand-in.ts'
@@ -109,6 +109,17 @@ it('finds the answer of a lost lead when its founder asks for it, and leaves the
   await at.founder.syncSalesReplies({ ...own, recordId })
   expect(await read(recordId)).toMatchObject({ status: 'lost', dueDate: null })
   expect((await read(recordId)).activities.at(-1)).toMatchObject({ kind: 'reply', text: 'Sorry, yes!' })
+})
+
+it('reads what a lost lead wrote as soon as it is reopened, before the founder answers', async () => {
+  await connect('abcd')
+  const { id: recordId } = await leadWrittenTo('Ida', 'ida@example.com')
+  const move = (expectedRevision: number, event: SalesMove) =>
+    at.founder.moveSalesLead({ ...own, recordId, expectedRevision, event })
+  await move(1, { type: 'no_response' })
+  mailbox.write({ from: 'ida@example.com', id: '<back@x>', at: now, text: 'Could you after all?' })
+  await move(2, { type: 'reopen' })
+  await until(async () => (await read(recordId)).activities.at(-1)?.kind === 'reply')
 })
 
 const nested = (depth: number): string =>

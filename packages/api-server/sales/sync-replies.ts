@@ -49,7 +49,7 @@ const isAnyoneInTouch = (store: Store, workspaceId: string) =>
     rowsOf(store, workspaceId, 'lead').map(({ id }) => id),
   ).length > 0
 
-async function readReplies(services: Services, workspaceId: string, recordId?: string) {
+export async function readReplies(services: Services, workspaceId: string, recordId?: string) {
   const { store } = services
   const ids = rowsOf(store, workspaceId, 'lead')
     .filter(row => (recordId ? row.id === recordId : isPursued(documentOf<SalesLead>(row))))
