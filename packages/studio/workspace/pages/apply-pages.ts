@@ -19,7 +19,13 @@ export function applyWorkspacePages(
   const paged = pages.flatMap(page =>
     page.screens.map(source => {
       const screen = unpaged.get(source)
-      if (!screen) throw new Error(`Page "${page.name}" references a missing screen: ${source}`)
+      if (!screen) {
+        const isCanvas = screens.some(({ artboard, sourcePath }) => artboard && sourcePath === source)
+        const fault = isCanvas
+          ? "can't list an imported canvas, which holds only its own artboards"
+          : 'references a missing screen'
+        throw new Error(`Page "${page.name}" ${fault}: ${source}`)
+      }
       unpaged.delete(source)
       return placeOnPage(screen, page, ids)
     }),

@@ -95,6 +95,7 @@ test('applies pages: artboards first, then unpaged screens, then pages in flow o
     platform: 'browser',
   })
   expect(() => apply({ screens: ['x.html'] })).toThrow('Page "P" references a missing screen: x.html')
+  expect(() => apply({ screens: ['screens/D.tsx'] })).toThrow('Page "P" can\'t list an imported canvas')
 })
 
 const artboard = (id: string) => ({ sourcePath: 'Canvas.html', artboard: { section: 's', id } })
