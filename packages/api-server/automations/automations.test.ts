@@ -598,6 +598,15 @@ describe('a signed event', () => {
     expect(await send(id, key, body)).toBe(202)
   })
 
+  it('leaves the night’s other runs to the clock, which reads the letters and numbers first', async () => {
+    const digest = await save(nightly())
+    const { id, signingSecret: key = '' } = await save(reactive)
+    time = new Date('2026-03-05T09:00:00Z')
+    expect(await send(id, key, event())).toBe(202)
+    await until(async () => (await read(id)).recentRuns.length)
+    expect((await read(digest.id)).recentRuns).toHaveLength(0)
+  })
+
   it('starts nothing once the agent no longer listens to its type', async () => {
     const { id, signingSecret: key = '' } = await save(reactive)
     await send(id, key, event())

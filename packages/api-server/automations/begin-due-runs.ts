@@ -30,6 +30,11 @@ export function beginDueRuns(store: Store) {
         startRun(store, touch, automation, 'schedule')
       })
     })
+  beginRunsOnEvents(store)
+}
+
+export function beginRunsOnEvents(store: Store) {
+  const now = store.now().toISOString()
   const events = store.all<AutomationRow & { event_id: string; case_id: string | null }>(
     `SELECT a.*, min(e.rowid) AS came, e.id AS event_id, e.payload ->> 'caseId' AS case_id
      FROM automation_events e JOIN automations a ON a.id = e.automation_id

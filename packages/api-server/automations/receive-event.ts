@@ -6,7 +6,7 @@ import { z } from 'zod'
 import type { Services } from '../context.ts'
 import { answerJson } from '../http/answers.ts'
 import { type AutomationRow, configOf, takesSignedEvents } from './automation.ts'
-import { beginDueRuns } from './begin-due-runs.ts'
+import { beginRunsOnEvents } from './begin-due-runs.ts'
 import { isSigned, newSalt, signingKey } from './event-signature.ts'
 
 const LARGEST = 256 * 1024
@@ -63,7 +63,8 @@ export async function receiveEvent(
   )
   if (!isNew) return refuse(409, 'This event was received before.')
   answerJson(response, 202, { accepted: true })
-  beginDueRuns(store)
+  // What is due by the clock waits for it: the night’s letters and numbers are read before.
+  beginRunsOnEvents(store)
 }
 
 async function readBody(request: IncomingMessage): Promise<Buffer | null> {
