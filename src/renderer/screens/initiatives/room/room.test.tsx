@@ -368,8 +368,14 @@ it('records a verdict, says what ends with it, and when the readings outweighed 
 })
 
 it('says that an abandoned initiative leaves what its Build changed', async () => {
-  const lead = { id: 'a1', name: 'Codex', role: 'lead' as const, running: false, steps: 3, lines: [] }
-  const delivered = { ...failedBuild, status: 'READY_FOR_REVIEW' as const, agents: [lead] }
+  // Its latest turn only answered a question.
+  const lead = { id: 'a1', name: 'Codex', role: 'lead' as const, running: false, steps: 0, lines: [] }
+  const delivered = {
+    ...failedBuild,
+    status: 'READY_FOR_REVIEW' as const,
+    runStatus: 'Completed' as const,
+    agents: [lead],
+  }
   const { user } = await openRoom({ builds: [delivered] })
   await user.click(button('Close initiative'))
   await user.click(await screen.findByRole('menuitem', { name: 'Abandon…' }))
