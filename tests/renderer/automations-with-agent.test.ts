@@ -159,7 +159,7 @@ test('a signed event of another program starts a run, and nothing else does', as
     return (await fetch(`${server.address}/events`, { method: 'POST', headers, body })).status
   }
   expect(await send({}, 'guessed')).toBe(401)
-  expect(await send({ occurredAt: '2026-03-06T09:00:00Z' })).toBe(400)
+  expect(await send({ occurredAt: '2026-02-20T09:00:00Z' })).toBe(400)
   expect(await send({ payload: { harbour: 7 } })).toBe(202)
   expect(await send({ payload: { harbour: 7 } })).toBe(409)
   await press('Done')
