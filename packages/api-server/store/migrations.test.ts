@@ -121,7 +121,9 @@ it('never edits a step that founders’ folders have taken', () => {
     'ad5f49e8feb7d480',
     '007c51762f609597',
     '29964cab075d4372',
-    'b0df7c47c880a84f',
+    // Edited this once: it deleted what no later step could bring back whole. The next one mends what it can.
+    'f5ba1f89eea36e09',
+    '904211552aa24cfe',
   ])
 })
 
@@ -256,21 +258,33 @@ it('keeps every design when its second copy goes', () => {
   store.close()
 })
 
-it('lets the tasks stand alone that a Build without an initiative kept as its own', () => {
+it.each([
+  ['before the update', 0, ''],
+  [
+    'after one that took its goals along',
+    1,
+    `UPDATE work_items SET mission_id = NULL, document = json_set(document, '$.missionId', NULL) WHERE mission_id = 'b'`,
+  ],
+])('lets the tasks of a Build without an initiative stand alone, but not its goals, %s', (_, taken, then) => {
   writtenBy(
-    MIGRATIONS.findIndex(step => step.includes('They stand alone')),
+    MIGRATIONS.findIndex(step => step.includes('They stand alone')) + taken,
     `INSERT INTO accounts (id, email, created_at) VALUES ('a', 'ada@example.com', '');
      INSERT INTO workspaces (id, owner_id, slug, name, created_at) VALUES ('w', 'a', 'harbour', 'Harbour', '');
      INSERT INTO conversations (id, workspace_id, kind, objective, engine, model, created_at, updated_at)
      VALUES ('b', 'w', 'build', 'x', 'claude', 'm', '', ''), ('i', 'w', 'initiative', 'x', 'claude', 'm', '', '');
      INSERT INTO work_items (id, workspace_id, mission_id, status, document, created_at, updated_at)
      VALUES ('onions', 'w', 'b', 'backlog', '{"missionId":"b"}', '', ''),
-       ('prices', 'w', 'i', 'backlog', '{"missionId":"i"}', '', '')`,
+       ('prices', 'w', 'i', 'backlog', '{"missionId":"i"}', '', ''),
+       ('links', 'w', 'b', 'backlog', '{"missionId":"b","goal":{}}', '', '');
+     INSERT INTO changes (workspace_id, entity, record_id, mission_id, created_at)
+     SELECT 'w', 'work_item', id, mission_id, '' FROM work_items;
+     ${then}`,
   )
   const store = new Store(folder, () => new Date())
   expect(store.all('SELECT mission_id, document FROM work_items ORDER BY rowid')).toEqual([
     { mission_id: null, document: '{"missionId":null}' },
     { mission_id: 'i', document: '{"missionId":"i"}' },
+    { mission_id: 'b', document: '{"missionId":"b","goal":{}}' },
   ])
   store.close()
 })

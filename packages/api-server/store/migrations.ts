@@ -1102,8 +1102,17 @@ export const MIGRATIONS = [
   UPDATE readings SET source_key = '=' || name FROM named JOIN sources USING (metric_id, name) WHERE named.id = readings.id;
   `,
   `
-  -- A Build that the founder began alone kept its tasks as if it were an initiative. They stand alone, as it reads them now.
+  -- A Build that the founder began alone kept its tasks as if it were an initiative. They stand alone, as it reads them now;
+  -- its goals stay its own.
   UPDATE work_items SET mission_id = NULL, document = json_set(document, '$.missionId', NULL)
-    WHERE mission_id IN (SELECT id FROM conversations WHERE kind = 'build');
+    WHERE document ->> '$.goal' IS NULL AND mission_id IN (SELECT id FROM conversations WHERE kind = 'build');
+  `,
+  `
+  -- Whoever updated at once lost the goals of their Builds to the step before this one, as it was then. The log of changes
+  -- tells whose they were.
+  UPDATE work_items SET mission_id = known.mission_id, document = json_set(document, '$.missionId', known.mission_id)
+    FROM (SELECT record_id, mission_id, max(seq) FROM changes WHERE entity = 'work_item'
+      AND mission_id IN (SELECT id FROM conversations WHERE kind = 'build') GROUP BY record_id) known
+    WHERE known.record_id = work_items.id AND work_items.mission_id IS NULL AND document ->> '$.goal' IS NOT NULL;
   `,
 ]
