@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import type { CanvasSection } from '@shared/studio/canvas.ts'
 import sharp from 'sharp'
 import { expect, test } from 'vitest'
+import { escapeHtml } from '../html/escape.ts'
 import { commitWorkspace } from '../workspace/checkpoints/commit.ts'
 import { listWorkspaceCheckpoints, readAcceptedWorkspaceProjections } from '../workspace/checkpoints/reads.ts'
 import { restoreWorkspaceCheckpoint } from '../workspace/checkpoints/restore.ts'
@@ -124,6 +125,27 @@ test('files are found from where they are named, or from the root that the expor
     'Removed remote script (the studio blocks the network): /gone.js',
     '1 referenced file(s) not present in the export (first: css/parts/none.svg)',
   ])
+})
+
+test.each([
+  ['as it is', (path: string) => `./${path}`],
+  ['encoded', encodeURI],
+])('a page that a browser saved brings its files, which are named by its title, %s', async (_, written) => {
+  const title = "Räder & Söhne – it's new, really (2)"
+  const at = (file: string) => escapeHtml(written(`${title}_files/${file}`))
+  const page = `<link rel="stylesheet" href="${at('site.css')}"><style>h1 { background: url("${written(`${title}_files/h1.png`)}") }</style>
+    <img src="${at('van.png')}" srcset="https://a.example/van.png 1x, /van-2.png 2x" alt="A &amp; B">
+    <picture><source srcset="https://a.example/shop.webp"><img src="${at('shop.png')}"></picture>
+    <p style="background: url(&quot;${at('p.png')}&quot;)">`
+  const names = ['h1.png', 'p.png', 'shop.png', 'site.css', 'van.png'].map(file => `${title}_files/${file}`)
+  const brought = await imported(
+    exported({ [`${title}.html`]: page, ...Object.fromEntries(names.map(name => [name, ''])) }),
+  )
+  expect(brought.files).toEqual(['DESIGN.md', `${title}.html`, ...names])
+  expect(brought.warnings).toEqual([])
+  const saved = readFileSync(brought.store.workspacePath(brought.id, `${title}.html`), 'utf8')
+  expect(saved).toContain(`<img src="${at('van.png').replaceAll('&#39;', "'")}" srcset="" alt="A &amp; B">`)
+  expect(saved).toContain('<picture><source srcset=""><img')
 })
 
 test('a build for a folder of its host finds its files there', async () => {

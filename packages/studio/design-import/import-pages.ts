@@ -6,7 +6,7 @@ import type { ExportFolder } from './export-folder.ts'
 import { listExportPages, screenStem } from './export-folder.ts'
 import { externalizePageScripts } from './page-scripts.ts'
 import { installReactShim, reactGlobalShim, SHIM_FILE } from './react-shim.ts'
-import { baseOf } from './references.ts'
+import { baseOf, withoutUnsavedSizes } from './references.ts'
 import { createScriptStore, type ScriptStore } from './script-store.ts'
 import { extractGoogleFontLinks } from './web-fonts.ts'
 
@@ -35,7 +35,7 @@ export async function importPages(folder: ExportFolder, warnings: string[]): Pro
   const pages: ImportedPage[] = []
   let needsReact = false
   for (const [fileName, text] of texts) {
-    const fonts = extractGoogleFontLinks(text)
+    const fonts = extractGoogleFontLinks(withoutUnsavedSizes(text, folder))
     fontUrls.push(...fonts.cssUrls)
     const page = await externalizePageScripts(
       fonts.html,

@@ -1,7 +1,7 @@
 // Finds what a page, script or stylesheet of an export refers to: a quoted or bracketed path with a known extension,
 // wherever it stands. Only what is found is copied.
 import { posix } from 'node:path'
-import { scanTags } from '../html/tags.ts'
+import { replaceTags, scanTags } from '../html/tags.ts'
 import { LONGEST_PATH } from '../workspace/store/contained-path.ts'
 import { type ExportFolder, isRemoteRef, normalizeRef, placeInExport } from './export-folder.ts'
 
@@ -44,17 +44,48 @@ function innermostStart(run: string, from: number, end: number): number {
 
 const ADDRESSES = ['src', 'href', 'poster']
 const ADDRESS_LISTS = ['srcset', 'imagesrcset']
+const FILE_NAME = new RegExp(`\\.(?:${EXTENSIONS})$`, 'i')
+const QUOTED_IN_STYLE = /(?:url\(\s*|@import\s+)(?:"([^"]*)"|'([^']*)')/gi
+
+const pathOf = (address: string) => address.replace(/[?#].*$/s, '').trim()
+
+/** Whoever knows where an address ends takes it whole: browsers name the files of a saved page by its title. */
+function* fileAt(address: string): Generator<string> {
+  const path = pathOf(address)
+  if (path.length <= LONGEST_PATH && FILE_NAME.test(path)) yield normalizeRef(path)
+}
+
+function* addressesInStyle(css: string): Generator<string> {
+  for (const [, double, single] of css.matchAll(QUOTED_IN_STYLE)) yield* fileAt(double ?? single!)
+  yield* referencesIn(css.replace(QUOTED_IN_STYLE, ''))
+}
+
+/** Such as "small.png 1x". */
+const sizesIn = (list: string | null) => list?.split(/,\s/).map(size => size.trim()) ?? []
+const addressOf = (size: string) => size.replace(/\s.*$/s, '')
 
 /** What a page's markup and styles ask for, also without quotes, or as one of several sizes of a picture. */
 function* addressesIn(html: string): Generator<string> {
   for (const tag of scanTags(html)) {
     const single = ADDRESSES.flatMap(name => tag.attribute(name) ?? [])
-    const lists = ADDRESS_LISTS.flatMap(name => tag.attribute(name)?.split(/,\s/) ?? [])
-    for (const address of [...single, ...lists.map(entry => entry.trim().replace(/\s.*$/s, ''))])
-      yield* referencesIn(`"${address}"`)
-    yield* referencesIn(tag.attribute('style') ?? '')
-    if (tag.name === 'style') yield* referencesIn(html.slice(tag.end, tag.contentEnd))
+    const lists = ADDRESS_LISTS.flatMap(name => sizesIn(tag.attribute(name)))
+    for (const address of [...single, ...lists.map(addressOf)]) yield* fileAt(address)
+    yield* addressesInStyle(tag.attribute('style') ?? '')
+    if (tag.name === 'style') yield* addressesInStyle(html.slice(tag.end, tag.contentEnd))
   }
+}
+
+/** A browser saves one size of a picture, and would still prefer the others, which the page goes on naming. */
+export function withoutUnsavedSizes(html: string, folder: ExportFolder): string {
+  const isSaved = (address: string) =>
+    address.startsWith('data:') || folder.sizeOf(placeInExport(pathOf(address))) !== undefined
+  return replaceTags(html, tag => {
+    const sizes = sizesIn(tag.attribute('srcset'))
+    const saved = sizes.filter(size => isSaved(addressOf(size)))
+    if (saved.length === sizes.length) return undefined
+    const hasOther = tag.name === 'source' || isSaved(tag.attribute('src') ?? '')
+    return hasOther ? tag.with('srcset', saved.join(', ')) : undefined
+  })
 }
 
 /** In folders. Each costs a look at the whole path, which may have hundreds. */

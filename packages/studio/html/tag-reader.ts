@@ -1,6 +1,7 @@
 // Finds the real tags of an HTML text the way a browser does: what merely looks like a tag inside a comment, a
 // script or a style is not one.
 import { Token, Tokenizer, TokenizerMode } from 'parse5'
+import { escapeAttribute } from './escape.ts'
 import { ForeignContent } from './foreign-content.ts'
 
 // With scripts on, which they are wherever a studio document is shown.
@@ -53,6 +54,15 @@ export class HtmlTag {
   /** The value as a browser reads it, '' for a bare attribute, null for an absent one. */
   attribute(name: string): string | null {
     return this.#attributes.find(attribute => attribute.name === name)?.value ?? null
+  }
+
+  /** The start tag with another value of one attribute. */
+  with(name: string, value: string): string {
+    const written = this.#attributes.map(
+      attribute =>
+        ` ${attribute.name}="${escapeAttribute(attribute.name === name ? value : attribute.value)}"`,
+    )
+    return `<${this.name}${written.join('')}>`
   }
 }
 

@@ -14,7 +14,9 @@ import {
   viewportForMedium,
   viewportForScreen,
 } from '@shared/studio/viewport.ts'
+import type { PictureHeights } from '../../preview/preview.ts'
 import { readWorkspacePages } from '../pages/page-manifest.ts'
+import { isImportedPage, MAX_MEASURED_HEIGHT, screenWindow } from './screen-window.ts'
 
 const pageOf = (sourcePath: string, pages: readonly WorkspacePage[]) =>
   pages.find(page => page.screens.includes(sourcePath))
@@ -32,7 +34,7 @@ export function sourceViewport(
   const saved =
     existing.find(screen => screen.sourcePath === sourcePath) ??
     existing.find(screen => page?.screens.includes(screen.sourcePath))
-  return saved ? viewportForScreen(saved) : viewportForMedium(medium)
+  return saved ? viewportForScreen({ ...saved, ...screenWindow(saved) }) : viewportForMedium(medium)
 }
 
 /** What a preview of one source renders with; requested sizes are for this look only. */
@@ -42,7 +44,11 @@ export function workspacePreviewSettings(
   medium: Medium,
   existing: readonly WorkspaceScreen[],
   requested: { width?: number; height?: number } = {},
-): { viewport: { width: number; height: number }; device?: DevicePresentation } {
+): {
+  viewport: { width: number; height: number }
+  whole?: PictureHeights
+  device?: DevicePresentation
+} {
   const pages = readWorkspacePages(workspaceRoot)
   const page = pageOf(sourcePath, pages)
   const frame = sourceViewport(sourcePath, pages, medium, existing)
@@ -50,7 +56,14 @@ export function workspacePreviewSettings(
   const device = isWideFrame(frame)
     ? wideDevicePresentation(pageDevice(page, sourcePath))
     : resolveDevicePresentation(sourcePath, viewport, page)
-  return { viewport, ...(device && { device }) }
+  // The founder sees an imported page in its whole length, unless a window is asked for.
+  const isWhole =
+    !requested.height && existing.some(screen => screen.sourcePath === sourcePath && isImportedPage(screen))
+  return {
+    viewport,
+    ...(isWhole && { whole: { least: viewport.height, most: MAX_MEASURED_HEIGHT } }),
+    ...(device && { device }),
+  }
 }
 
 /** Heights grow with what previews measured and never shrink. */

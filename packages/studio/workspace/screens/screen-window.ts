@@ -4,9 +4,14 @@ import type { WorkspaceScreen } from '@shared/studio/screen.ts'
 export const DEFAULT_HEIGHT = 900
 export const MAX_MEASURED_HEIGHT = 16000
 
+export const isImportedPage = ({ artboard, sourcePath }: WorkspaceScreen) =>
+  !artboard && !sourcePath.startsWith('screens/')
+
 /** What a screen is laid out in. Its own height is that of its content, which may be many windows long. */
 export function screenWindow(screen: WorkspaceScreen): { width: number; height: number } {
-  const { artboard, height, sourcePath, viewport, width } = screen
-  const isImportedPage = !artboard && !sourcePath.startsWith('screens/')
-  return { width, height: Math.min(height, viewport?.height ?? (isImportedPage ? DEFAULT_HEIGHT : height)) }
+  const { height, viewport, width } = screen
+  return {
+    width,
+    height: Math.min(height, viewport?.height ?? (isImportedPage(screen) ? DEFAULT_HEIGHT : height)),
+  }
 }

@@ -150,6 +150,16 @@ test('takes a requested size for one look only', () => {
   expect(settings()).toEqual({ viewport: { width: 390, height: 844 }, device: { platform: 'ios' } })
 })
 
+test('shows an imported page whole, laid out in its own window, at any width', () => {
+  const root = tree(['a.html'])
+  const long = { ...screen('A'), sourcePath: 'a.html', width: 1440, height: 2176 }
+  const settings = (requested = {}) => workspacePreviewSettings(root, 'a.html', MEDIA.web, [long], requested)
+  const whole = { least: 900, most: 16000 }
+  expect(settings()).toMatchObject({ viewport: { width: 1440, height: 900 }, whole })
+  expect(settings({ width: 390 })).toMatchObject({ viewport: { width: 390, height: 900 }, whole })
+  expect(settings({ height: 844 })).not.toHaveProperty('whole')
+})
+
 const on = (id: string) => ({ page: { id, name: id } })
 test.each([
   ['siblings', [screen('Home'), screen('HomeDark')], 'screen-home'],
