@@ -322,7 +322,9 @@ it('says that a Build has finished, whose bug came back in another way', async (
   await founder.claimRunnerWork({ executionId: run!.id, deviceId: 'sample' })
   await founder.answerRunnerWork({ executionId: run!.id, outcome: { kind: 'completed' } })
   const { answers } = await lookAgain(again, 'verified_bug')
-  expect(answers).toMatchObject([{ buildHasDelivered: expect.stringContaining('null as workItemId') }])
+  // Another customer may meet it before the founder has looked at the change.
+  const told = expect.stringMatching(/waits for the founder’s review.*no other Build.*null as workItemId/)
+  expect(answers).toMatchObject([{ buildHasDelivered: told }])
   expect(await lookAgain({ ...again, workItemId: null }, 'verified_bug')).toMatchObject({
     productWorkItem: { title: 'Doubled at night' },
     bugBuild: { state: 'started' },

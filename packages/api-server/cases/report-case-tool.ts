@@ -67,8 +67,9 @@ const finding = z.object({
     .describe('What the product should change so that no customer has to write this again.'),
 })
 
+/** Others go on reporting the same until the change is out. That is no reason to build it twice. */
 const DELIVERED =
-  'The agent of this Build has finished. A fault that it left is new work: save the report again with null as workItemId.'
+  'The agent of this Build has finished, and its change waits for the founder’s review. Customers meet the fault until the change is out: tell the founder that it waits, and ask for no other Build. Only a fault that the change itself leaves is new work: save the report again with null as workItemId.'
 
 /** Not of an initiative's work: its agent is told of a verified bug, and an approved plan can't be changed there. */
 const KEPT =
