@@ -16,10 +16,9 @@ import { keepPostsCurrent } from './social/follow-posts.ts'
 /** Begins all that the server does by itself, each now and then again and again; answers how to end it. */
 export function startClocks(services: Services, mailBriefs?: () => Promise<void>): () => void {
   let isStopped = false
-  const readNews = () =>
-    Promise.all([importNews, readAllReplies, measureAll].map(read => read(services, () => isStopped)))
+  const readings = [importNews, readAllReplies, measureAll].map(read => () => read(services, () => isStopped))
   const clocks = [
-    keepTime(services.store, readNews, mailBriefs),
+    keepTime(services.store, readings, mailBriefs),
     keepCasesCurrent(services),
     keepThreadsFollowed(services),
     keepRepliesRead(services),

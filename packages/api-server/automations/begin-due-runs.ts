@@ -73,8 +73,10 @@ function attempt(begin: () => void) {
 /** A network that is slow or away holds nothing up for longer. */
 const NEWS_MS = 20_000
 
+type Reading = () => Promise<unknown>
+
 /** What came while the computer slept is read first: the morning's brief would say that nobody wrote. */
-async function readFirst(store: Store, readNews: () => Promise<unknown>) {
+async function readFirst(store: Store, readings: readonly Reading[]) {
   const now = store.now().toISOString()
   if (!scheduled(store, now).some(({ id, next_run_at }) => next_run_at! <= now && !isAtWork(store, id)))
     return
@@ -82,12 +84,14 @@ async function readFirst(store: Store, readNews: () => Promise<unknown>) {
   const enough = new Promise(resolve => {
     timer = setTimeout(resolve, NEWS_MS).unref()
   })
-  await Promise.race([readNews(), enough]).finally(() => clearTimeout(timer))
+  // One that fails holds up no run, nor are the others left unread.
+  const read = readings.map(reading => reading().catch(cause => console.error('[automations]', cause)))
+  await Promise.race([Promise.all(read), enough]).finally(() => clearTimeout(timer))
 }
 
-export const keepTime = (store: Store, readNews: () => Promise<unknown>, mailBriefs?: () => Promise<void>) =>
+export const keepTime = (store: Store, readings: readonly Reading[], mailBriefs?: () => Promise<void>) =>
   lookOften({ everySeconds: 15, name: 'automations' }, async isStopped => {
-    await readFirst(store, readNews)
+    await readFirst(store, readings)
     if (isStopped()) return
     beginDueRuns(store)
     void mailBriefs?.()

@@ -8,7 +8,7 @@ afterEach(async () => {
   await at.close()
 })
 
-it('reads what came over night before the morning’s runs begin, and waits for no slow network', async () => {
+it('reads what came over night before the morning’s runs begin, and waits for no slow or broken reading', async () => {
   let time = new Date('2026-03-04T05:00:00Z')
   at = await founderAtWork({ now: () => time })
   const { store } = at.services
@@ -28,17 +28,21 @@ it('reads what came over night before the morning’s runs begin, and waits for 
   time = new Date('2026-03-05T09:00:00Z')
   let isRead = () => {}
   const readsLong = () => new Promise<void>(resolve => (isRead = resolve))
-  let stop = keepTime(store, readsLong)
+  const fault = new Error('unforeseen')
+  const logged = vi.spyOn(console, 'error').mockReturnValue()
+  let stop = keepTime(store, [() => Promise.reject(fault), readsLong])
   await vi.advanceTimersByTimeAsync(5000)
   expect(runs()).toBe(0)
   isRead()
   await vi.advanceTimersByTimeAsync(0)
   stop()
   expect(runs()).toBe(1)
+  expect(logged.mock.calls).toEqual([['[automations]', fault]])
+  logged.mockRestore()
 
   store.write(() => store.run(`UPDATE runs SET status = 'Completed', finished_at = ?`, time.toISOString()))
   time = new Date('2026-03-06T09:00:00Z')
-  stop = keepTime(store, readsLong)
+  stop = keepTime(store, [readsLong])
   await vi.advanceTimersByTimeAsync(20_000)
   stop()
   expect(runs()).toBe(2)
