@@ -45,7 +45,9 @@ export function changesSinceTurn(
   const trees = leftTrees.parse(readJson(fileOf(store, projectId)))
   const left = trees[modelId] ?? Object.values(trees).at(-1)
   if (!left) return undefined
-  const now = hashesWith(store, projectId, context)
+  // Earlier versions noted nothing of the host's texts, and nobody knows whether those changed.
+  const isWhole = Object.keys(contextFilesOf(context)).some(path => path in left.files)
+  const now = isWhole ? hashesWith(store, projectId, context) : workspaceHashes(store, projectId)
   const paths = changedPathsBetween(new Map(Object.entries(left.files)), now)
   return {
     head: left.head,

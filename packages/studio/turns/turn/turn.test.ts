@@ -1,4 +1,4 @@
-import { existsSync, rmSync } from 'node:fs'
+import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import type { GenerationRequest, StudioStreamEvent } from '@shared/studio/generation.ts'
 import { describe, expect, test, vi } from 'vitest'
 import { type AuthorStep, scriptedAuthor } from '../testing/author.ts'
@@ -148,6 +148,18 @@ describe('a founder’s turn', () => {
       ['.quorvane/context/DESIGN.md'],
       undefined,
     ])
+  })
+
+  test('tells of no change where an earlier version didn’t note what the company said', async () => {
+    const { ask, asked, store } = openTurns([{ files: HOME }, {}])
+    const { id } = store.createSet('Shop')
+    await ask(id)
+    const noted = store.contextPath(id, 'last-turns.json')
+    const isText = (path: string) => path.startsWith('.quorvane/context/')
+    const older = JSON.parse(readFileSync(noted, 'utf8'), (key, value) => (isText(key) ? undefined : value))
+    writeFileSync(noted, JSON.stringify(older))
+    await ask(id)
+    expect(asked[1]!.turnSeed).not.toHaveProperty('changedOnDisk')
   })
 
   test('that is tried again is given what the founder sent with the words', async () => {
