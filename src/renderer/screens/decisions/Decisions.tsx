@@ -12,7 +12,7 @@ export const Decisions = () => (
 
 const KEYS = [
   ['J K', 'move'],
-  ['A', 'approve'],
+  ['A then Enter', 'approve'],
   ['R', 'reject'],
   ['L', 'later'],
 ] as const

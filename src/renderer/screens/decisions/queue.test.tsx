@@ -88,6 +88,7 @@ test('from a glance to a sure yes in two keys, and to a no with its reason', asy
     },
   })
   await rows('build-1', 'reply-1', 'third')
+  expect(screen.getByRole('list', { name: 'Keys' })).toHaveTextContent('A then Enter approve')
   await user.keyboard('a{Enter}')
   await rows('reply-1', 'third')
   // The approve button of the row before must not answer for the next one.
