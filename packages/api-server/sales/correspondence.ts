@@ -2,6 +2,7 @@
 import { leadMessageAction, type SalesLead } from '@quorvane/operating-contracts'
 import { isSameAddress } from '../integrations/gmail/email-address.ts'
 import type { Store } from '../store/store.ts'
+import { withoutCases } from './keep-said.ts'
 import { documentOf, findSalesRow, isPursued, pipelineOf } from './sales-record.ts'
 
 /** Also those of which nobody knows yet whether they went out. */
@@ -24,14 +25,14 @@ export function lastLetter(
   workspaceId: string,
   leadId: string,
   lead: SalesLead,
-): string | null {
+): { messageId: string; subject: string } | null {
   const sent = lettersFromHere(store, workspaceId).filter(one => one.leadId === leadId)
   const reached = [...sent.map(({ to }) => to), ...heardFrom(lead)]
   if (reached.length && !reached.some(address => isSameAddress(address, lead.email))) return null
-  const last = lead.activities.findLast(
+  const last = withoutCases(lead).activities.findLast(
     one => one.kind !== 'draft' && !one.platform && typeof one.messageId === 'string',
   )
-  return (last?.messageId as string | undefined) ?? null
+  return last ? { messageId: last.messageId as string, subject: last.subject ?? '' } : null
 }
 
 function leadWrittenTo(store: Store, workspaceId: string, messageId: string) {

@@ -145,6 +145,23 @@ it('counts whoever wrote first as written to once the founder answered them in t
   expect(await find()).toMatchObject({ stageId: 'replied', touches: 1, unansweredReply: false })
 })
 
+it('waits no longer for who was answered on the phone, and still for who only got a notice', async () => {
+  const { items } = await at.founder.listInbox(own)
+  const { threadId } = items.find(({ kind }) => kind === 'conversation')!
+  await at.founder.attachInboxLead({ ...own, input: { threadId } })
+  const { messages } = zernio.inbox.conversations[0]!
+  const said = async (message: string, direction: 'incoming' | 'outgoing', seconds: number) => {
+    const createdAt = new Date(Date.now() + seconds * 1000).toISOString()
+    messages.push({ ...messages[0]!, id: message, message, direction, createdAt })
+    await readAllReplies(at.services)
+    return (await at.founder.listSalesRecords(own)).leads[0]
+  }
+  expect(await said('From Monday.', 'outgoing', 0)).toMatchObject({ stageId: 'replied', touches: 1 })
+  expect(await said('What does it cost?', 'incoming', 1)).toMatchObject({ unansweredReply: true })
+  expect(await said('We will answer soon.', 'outgoing', 2)).toMatchObject({ unansweredReply: true })
+  expect(await said('Ten a night.', 'outgoing', 90)).toMatchObject({ unansweredReply: false, touches: 2 })
+})
+
 it('hears who answers on X, where no search finds a conversation, and goes on in it', async () => {
   zernio.inbox.unsearchable.add('x')
   const { id, read, send } = await leadOn({ x: 'https://x.com/ada?s=20' })

@@ -1,10 +1,11 @@
 // What was said with a lead joins its history, and the lead follows: it waits for the founder, or no longer does.
 import { randomUUID } from 'node:crypto'
-import { dayIn, type SalesActivity, type SalesLead } from '@quorvane/operating-contracts'
+import { dayIn, type SalesActivity, type SalesLead, saysSame } from '@quorvane/operating-contracts'
 import { timezoneOf, todayOf } from '../account/clock.ts'
 import { isSameAddress } from '../integrations/gmail/email-address.ts'
 import type { Store } from '../store/store.ts'
-import { dayAfterAnswer, documentOf, findSalesRow, ownDay, writeSalesRecord } from './sales-record.ts'
+import { chosenDay, dueAfterMessage, dueOn } from './due-day.ts'
+import { documentOf, findSalesRow, writeSalesRecord } from './sales-record.ts'
 
 export interface Said {
   kind: 'reply' | 'sent'
@@ -15,8 +16,8 @@ export interface Said {
   subject?: string
   /** The address that a letter came from. */
   from?: string
-  /** The day to come that the founder had set for the lead. */
-  dueDateBefore?: string
+  /** Of a letter that stands in a customer's case. */
+  caseId?: string
 }
 
 /** Stages in which nobody has answered yet. */
@@ -45,10 +46,6 @@ export function keepSaid(
     const news = said.filter(one => !known.has(one.messageId) && one.at > since)
     // Who wrote first is a find, until the founder answers.
     if (!news.length || (!since && news.every(isReply))) return
-    const isActive = lead.status === 'active'
-    // The day of a call waits behind the reply that agrees to it.
-    const dueDateBefore = isActive ? ownDay(store, workspaceId, lead) : null
-    const isFirst = isActive && BEFORE_REPLY.includes(lead.stageId) && news.some(isReply)
     // What the founder typed since then stays.
     const left = moved?.from ?? followedTo(lead)
     const isMoved =
@@ -56,19 +53,46 @@ export function keepSaid(
       left !== null &&
       isSameAddress(lead.email, left) &&
       !isSameAddress(lead.email, moved.to)
+    const told = news.reduce((before, one) => hear(store, workspaceId, before, one), lead)
+    // The founder chose it before these words were known here, perhaps because of them.
+    const { dueDate } = lead
+    const isAgreed = dueDate !== null && dueDate === chosenDay(lead) && dueDate > todayOf(store, workspaceId)
+    const heard = isAgreed && !isWaiting(told) ? { ...told, dueDate, chosenDay: dueDate } : told
     writeSalesRecord(store, touch, row, {
-      ...lead,
-      ...(isMoved && { email: moved.to }),
-      activities: [
-        ...news
-          .map(one => (dueDateBefore && isReply(one) ? { ...one, dueDateBefore } : one))
-          .reduce(withNews, lead.activities),
-        ...(isMoved ? [toldOf(moved, lead.email, news.at(-1)!.at)] : []),
-      ],
-      ...(isActive && { dueDate: dueAfter(store, workspaceId, lead, news) }),
-      ...(isFirst && { stageId: 'replied', stageSince: store.now().toISOString() }),
+      ...heard,
+      ...(isMoved && {
+        email: moved.to,
+        activities: [...heard.activities, toldOf(moved, lead.email, news.at(-1)!.at)],
+      }),
     })
   })
+}
+
+/** They wrote this draft, or changed what an agent had proposed. */
+export const isFounders = (one: SalesActivity) =>
+  one.kind === 'draft' &&
+  one.text.trim() !== '' &&
+  !(one.proposed && saysSame(one, one.proposed as SalesActivity))
+
+/** An agent's, which lies there though the founder wrote since then, as from Gmail itself: it would say the same again. */
+const isOutdated = (draft: SalesActivity, { at }: Said) =>
+  draft.kind === 'draft' && !isFounders(draft) && !draft.sendingSince && draft.at < at
+
+/** A reply needs the founder today, until it is answered. Any other message settles only what was due by then. */
+function hear(store: Store, workspaceId: string, before: SalesLead, one: Said): SalesLead {
+  const held = isReply(one) ? before.activities : before.activities.filter(draft => !isOutdated(draft, one))
+  const lead = { ...before, activities: withNews(held, one) }
+  if (lead.status !== 'active') return lead
+  const day = dayIn(new Date(one.at), timezoneOf(store, workspaceId))
+  if (isReply(one)) {
+    const isFirst = BEFORE_REPLY.includes(lead.stageId)
+    const due = dueOn(lead, todayOf(store, workspaceId), day)
+    return { ...lead, ...due, ...(isFirst && { stageId: 'replied', stageSince: store.now().toISOString() }) }
+  }
+  const wasDue = isWaiting(before) || (before.dueDate !== null && before.dueDate <= day)
+  return wasDue && !isWaiting(lead)
+    ? { ...lead, ...dueAfterMessage(store, workspaceId, before, { activities: lead.activities, day }) }
+    : lead
 }
 
 /** What a mail server says of a letter that did not arrive. */
@@ -88,7 +112,7 @@ export function keepBounces(store: Store, workspaceId: string, leadId: string, b
     const known = bounceIdsOf(lead)
     const news = bounces.filter(({ id }) => !known.includes(id))
     if (!news.length) return
-    const last = lead.activities.findLast(({ kind }) => kind === 'sent' || kind === 'reply')
+    const last = lastSaid(lead)
     const isDue = lead.status === 'active' && news.some(({ answers }) => answers === last?.messageId)
     writeSalesRecord(store, touch, row, {
       ...lead,
@@ -102,7 +126,7 @@ export function keepBounces(store: Store, workspaceId: string, leadId: string, b
           bounceId: id,
         })),
       ],
-      ...(isDue && { dueDate: todayOf(store, workspaceId) }),
+      ...(isDue && dueOn(lead, todayOf(store, workspaceId))),
     })
   })
 }
@@ -133,20 +157,25 @@ const toldOf = ({ to }: Moved, before: string, at: string): SalesActivity => ({
 const followedTo = ({ activities }: SalesLead) =>
   (activities.findLast(one => one.followedTo !== undefined)?.followedTo ?? null) as string | null
 
-/** A reply needs the founder today, until it is answered. Any other message settles only what was due by then. */
-function dueAfter(store: Store, workspaceId: string, lead: SalesLead, news: Said[]) {
-  const { dueDate, activities } = lead
-  const last = news.at(-1)!
-  if (isReply(last)) return todayOf(store, workspaceId)
-  const day = dayIn(new Date(last.at), timezoneOf(store, workspaceId))
-  const wasDue = news.some(isReply) || (dueDate !== null && dueDate <= day)
-  if (!wasDue) return dueDate
-  return dayAfterAnswer(store, workspaceId, { lead, activities: [...activities, ...news], day })
-}
+type History = Pick<SalesLead, 'activities'>
 
-export const firstMessage = ({ activities }: SalesLead) => activities.find(({ kind }) => kind === 'sent')
+/** By either side, on whatever way: all that was said with a lead stands in its history, as it became known. */
+export const lastSaid = ({ activities }: History) =>
+  activities.findLast(({ kind }) => kind === 'sent' || kind === 'reply')
 
-export const messageIdsOf = ({ activities }: Pick<SalesLead, 'activities'>) =>
+/** For an answer of the founder. */
+export const isWaiting = (lead: History) => lastSaid(lead)?.kind === 'reply'
+
+/** What Sales itself said and heard: letters that stand in a customer's case go on there. */
+export const withoutCases = <Lead extends History>(lead: Lead): Lead => ({
+  ...lead,
+  activities: lead.activities.filter(({ caseId }) => !caseId),
+})
+
+export const firstMessage = (lead: History) =>
+  withoutCases(lead).activities.find(({ kind }) => kind === 'sent')
+
+export const messageIdsOf = ({ activities }: History) =>
   activities.flatMap(({ messageId }) => (typeof messageId === 'string' ? messageId : []))
 
 export const bounceIdsOf = ({ activities }: SalesLead) =>

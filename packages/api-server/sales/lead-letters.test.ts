@@ -3,12 +3,14 @@ import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { calls } from '../sample/sample-agent.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
 import { type Mailbox, startMailbox } from '../testing/mailbox/stand-in.ts'
+import { readAllReplies } from './sync-replies.ts'
 
 const ADA = 'ada@harbour.example'
 const clock = { now: new Date() }
 let mailbox: Mailbox
 let at: FounderAtWork
 let own: { workspaceSlug: string }
+let connectionId: string
 
 beforeAll(async () => {
   mailbox = await startMailbox({ own: ADA, now: () => clock.now })
@@ -23,7 +25,8 @@ beforeEach(async () => {
   mailbox.empty()
   const { id, slug } = await at.founder.createWorkspace({ name: 'Harbour', timezone: 'UTC' })
   own = { workspaceSlug: slug }
-  await at.founder.saveGmailConnection({ workspaceId: id, email: ADA, password: 'abcd' })
+  const gmail = { workspaceId: id, email: ADA, password: 'abcd' }
+  ;({ connectionId } = await at.founder.saveGmailConnection(gmail))
 })
 
 const later = (seconds = 1) => {
@@ -41,9 +44,9 @@ const summary = async (recordId: string) =>
   (await at.founder.listSalesRecords(own)).leads.find(({ id }) => id === recordId)!
 
 /** Writes to a lead from here; answers the letter as the mailbox has it. */
-async function writes(recordId: string, text: string) {
+async function writes(recordId: string, text: string, subject = 'Berths') {
   const lead = await read(recordId)
-  const draft = { id: text, kind: 'draft' as const, subject: 'Berths', text, at: clock.now.toISOString() }
+  const draft = { id: text, kind: 'draft' as const, subject, text, at: clock.now.toISOString() }
   const { document } = await at.founder.saveSalesRecord({
     ...own,
     recordId,
@@ -114,6 +117,12 @@ it('goes back to the day of a call once the founder answers who agreed to it', a
     })
   }
   const agrees = (text: string) => comes('ann@club.example', text, { answers: ann.letter })
+  // The next follow-up would be due on the 17th.
+  await setDay('2026-03-20')
+  agrees('The 20th is perfect')
+  await sync()
+  await writes(ann.id, 'Until then!')
+  expect(await summary(ann.id)).toMatchObject({ dueDate: '2026-03-20' })
   await setDay('2026-03-12')
   agrees('Thursday is fine')
   await sync()
@@ -132,6 +141,84 @@ it('goes back to the day of a call once the founder answers who agreed to it', a
   await sync()
   await writes(ann.id, '400 a month')
   expect(await summary(ann.id)).toMatchObject({ dueDate: '2026-03-24' })
+  // Agreed in Gmail, and put down here before the mailbox was read.
+  const call = agrees('Call me on the first of June')
+  comes(ADA, 'Gladly', { to: 'ann@club.example', answers: call })
+  await setDay('2026-06-01')
+  await sync()
+  expect(await summary(ann.id)).toMatchObject({ dueDate: '2026-06-01' })
+})
+
+it('takes the day of a follow-up for no agreed one after a letter with a forgotten file', async () => {
+  const day = 24 * 3600
+  const ann = await lead('Ann', 'ann@club.example')
+  later(day)
+  comes(ADA, 'I forgot the prices, here they are', { to: 'ann@club.example', answers: ann.letter })
+  await sync()
+  expect(await summary(ann.id)).toMatchObject({ dueDate: '2026-03-13' })
+  later(day)
+  comes('ann@club.example', 'Is there power?', { answers: ann.letter })
+  await sync()
+  await writes(ann.id, 'At every berth.')
+  expect(await summary(ann.id)).toMatchObject({ dueDate: '2026-03-26' })
+})
+
+it('leaves no draft of an agent behind what the founder wrote from Gmail, and their own', async () => {
+  const words = { subject: 'Berth 4', text: 'Shall we start in May?' }
+  const ann = await lead('Ann', 'ann@club.example')
+  const drafts = async (draft: object) => {
+    const document = await read(ann.id)
+    const waits = { id: 'd', kind: 'draft' as const, at: clock.now.toISOString(), ...words, ...draft }
+    const activities = [...document.activities.filter(({ kind }) => kind !== 'draft'), waits]
+    const changed = {
+      recordId: ann.id,
+      expectedRevision: document.revision,
+      document: { ...document, activities },
+    }
+    await at.founder.saveSalesRecord({ ...own, ...changed })
+    comes(ADA, words.text, { to: 'ann@club.example', answers: ann.letter })
+    later()
+    await sync()
+    return (await summary(ann.id)).hasDraft
+  }
+  expect(await drafts({ proposed: words })).toBe(false)
+  expect(await drafts({ proposed: words, text: 'Shall we start in June?' })).toBe(true)
+})
+
+it('offers no first message to who wrote first and was answered in a case, and leaves their next letter there', async () => {
+  const cy = 'cy@club.example'
+  const document = { ...emptySalesLead(clock.now.toISOString()), title: 'Cy', email: cy }
+  const { id } = await at.founder.saveSalesRecord({ ...own, document })
+  await at.founder.configureCxConnection({ ...own, configuration: { source: 'gmail', paused: false } })
+  const hears = async () => {
+    await at.founder.syncCxConnection({ ...own, connectionId })
+    await readAllReplies(at.services)
+    return summary(id)
+  }
+  const asked = comes(cy, 'What is a berth with power?')
+  expect(await hears()).toMatchObject({ stageId: 'found', lastReply: null })
+  const answer = comes(ADA, '40 a night', { to: cy, answers: asked })
+  const answered = { stageId: 'replied', dueDate: '2026-03-13', unansweredReply: false, touches: 1 }
+  expect(await hears()).toMatchObject({ ...answered, lastReply: 'What is a berth with power?' })
+  const waiting = async () => (await at.founder.listCases({ ...own, filter: 'needs_me' })).total
+  const next = comes(cy, 'And the showers?', { answers: answer })
+  expect(await hears()).toMatchObject(answered)
+  expect(await waiting()).toBe(1)
+  // An offer is no part of the case, and Sales alone hears who takes it.
+  comes(ADA, 'Are free', { to: cy, answers: next })
+  await hears()
+  comes(cy, 'How much for a summer?', { answers: await writes(id, 'Stay for the summer!') })
+  expect(await hears()).toMatchObject({ unansweredReply: true, lastReply: 'How much for a summer?' })
+  expect(await waiting()).toBe(0)
+})
+
+it('answers in the lead’s thread and under its subject where the founder typed none', async () => {
+  const ann = await lead('Ann', 'ann@club.example')
+  const yes = comes('ann@club.example', 'How much?', { answers: ann.letter, subject: 'Prices' })
+  await sync()
+  await writes(ann.id, '400 a month', '')
+  expect(mailbox.sent.at(-1)).toMatchObject({ subject: 'Re: Prices', answers: yes.head['message-id'] })
+  expect((await read(ann.id)).activities.at(-1)).toMatchObject({ kind: 'sent', subject: 'Re: Prices' })
 })
 
 it('counts the next follow-up from an answer that it finds together with the reply', async () => {
@@ -359,3 +446,24 @@ it('leaves the due date of a lead who was written to again since a letter did no
   expect((await read(ann.id)).activities.at(-1)).toMatchObject({ kind: 'note' })
   expect(await summary(ann.id)).toMatchObject({ dueDate })
 })
+
+it.each(['2026-03-16', '2026-03-17'])(
+  'keeps an agreed Monday though the computer slept until %s',
+  async woke => {
+    const ann = await lead('Ann', 'ann@club.example')
+    const document = { ...(await read(ann.id)), dueDate: '2026-03-16' }
+    await at.founder.saveSalesRecord({
+      ...own,
+      recordId: ann.id,
+      expectedRevision: document.revision,
+      document,
+    })
+    clock.now = new Date('2026-03-13T16:00:00Z')
+    const asks = comes('ann@club.example', 'Ten on Monday?', { answers: ann.letter })
+    clock.now = new Date('2026-03-14T10:00:00Z')
+    comes(ADA, 'Yes!', { to: 'ann@club.example', answers: asks })
+    clock.now = new Date(`${woke}T08:00:00Z`)
+    await sync()
+    expect(await summary(ann.id)).toMatchObject({ dueDate: '2026-03-16' })
+  },
+)

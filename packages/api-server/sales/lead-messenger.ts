@@ -20,8 +20,9 @@ import { type Begun, findConversation, startConversation } from '../integrations
 import { Refusal } from '../refusal.ts'
 import { requirePublishing } from '../social/publishing.ts'
 import type { Store } from '../store/store.ts'
+import { dueAfterMessage } from './due-day.ts'
 import { type DirectMessage, keepBegun } from './lead-talks.ts'
-import { dayAfterAnswer, findLead, ownDay, writeSalesRecord } from './sales-record.ts'
+import { findLead, writeSalesRecord } from './sales-record.ts'
 
 export type Letter = z.output<typeof leadMessageAction.payload>['letter']
 
@@ -125,6 +126,8 @@ interface Sending {
   sendingSince?: string | null
   /** The network, where it isn't a letter. */
   sendingOn?: string | null
+  /** With which a letter goes out. */
+  subject?: string
   /** Waits for the founder to say whether it did. */
   unconfirmedExecutionId?: string | null
 }
@@ -150,9 +153,7 @@ function afterSending(store: Store, workspaceId: string, lead: SalesLead, sent: 
   return {
     ...lead,
     ...(isFirst && { stageId: 'contacted', stageSince: sent.at }),
-    dueDate:
-      ownDay(store, workspaceId, lead) ??
-      dayAfterAnswer(store, workspaceId, { lead, activities, day: todayOf(store, workspaceId) }),
+    ...dueAfterMessage(store, workspaceId, lead, { activities, day: todayOf(store, workspaceId) }),
     activities,
   }
 }

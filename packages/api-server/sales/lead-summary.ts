@@ -1,11 +1,10 @@
 import type { SalesLead } from '@quorvane/operating-contracts'
+import { isWaiting } from './keep-said.ts'
 import type { SalesLeadSummary } from './records.ts'
 import { documentOf, type SalesRow } from './sales-record.ts'
 
 export function leadSummary(row: SalesRow): SalesLeadSummary {
   const { activities, notes, ...lead } = documentOf<SalesLead>(row)
-  // Replies are found later than they came, perhaps after the next message went out: that one doesn't answer them.
-  const lastReply = activities.findLastIndex(one => one.kind === 'reply')
   const inTime = activities.toSorted((one, other) => Date.parse(one.at) - Date.parse(other.at))
   const sent = inTime.filter(one => one.kind === 'sent')
   const firstReply = inTime.findIndex(one => one.kind === 'reply')
@@ -35,8 +34,8 @@ export function leadSummary(row: SalesRow): SalesLeadSummary {
     touches: sent.length,
     sentAt: sent.map(one => one.at),
     replyTouch: before.filter(one => one.kind === 'sent').length || null,
-    unansweredReply: lastReply !== -1 && !activities.slice(lastReply).some(one => one.kind === 'sent'),
-    lastReply: activities[lastReply]?.text ?? null,
+    unansweredReply: isWaiting({ activities }),
+    lastReply: activities.findLast(one => one.kind === 'reply')?.text ?? null,
     lastActivityAt: inTime.at(-1)?.at ?? lead.stageSince,
     hasDraft: activities.some(one => one.kind === 'draft'),
   }

@@ -14,7 +14,9 @@ import { requireCurrent, seenRevision } from '../store/current.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
-import { findLead, ownDay, pipelineOf, writeSalesRecord } from './sales-record.ts'
+import { chosenDay, dueOn } from './due-day.ts'
+import { lastSaid } from './keep-said.ts'
+import { findLead, pipelineOf, writeSalesRecord } from './sales-record.ts'
 import { readReplies } from './sync-replies.ts'
 
 export const moveSalesLead = inWorkspace
@@ -46,14 +48,15 @@ interface Now {
 
 /** What the lead waits for: the day that the founder chose, or the follow-up to what they wrote today, such as an offer. */
 function dayAhead(store: Store, workspaceId: string, lead: SalesLead) {
-  const last = lead.activities.findLast(({ kind }) => kind === 'sent' || kind === 'reply')
+  const { dueDate } = lead
+  const today = todayOf(store, workspaceId)
+  const last = lastSaid(lead)
   const wroteToday =
-    last?.kind === 'sent' &&
-    dayIn(new Date(last.at), timezoneOf(store, workspaceId)) === todayOf(store, workspaceId)
-  return wroteToday ? lead.dueDate : ownDay(store, workspaceId, lead)
+    last?.kind === 'sent' && dayIn(new Date(last.at), timezoneOf(store, workspaceId)) === today
+  return dueDate && dueDate > today && (wroteToday || dueDate === chosenDay(lead)) ? dueDate : null
 }
 
-export function move(lead: SalesLead, event: SalesMove, { pipeline, today, dayAhead, at }: Now): SalesLead {
+function move(lead: SalesLead, event: SalesMove, { pipeline, today, dayAhead, at }: Now): SalesLead {
   const noted = (text: string): SalesLead['activities'] => [
     ...lead.activities,
     { id: randomUUID(), kind: 'stage', text, at },
@@ -65,8 +68,8 @@ export function move(lead: SalesLead, event: SalesMove, { pipeline, today, dayAh
     // After a first message the follow-up waits; everything else can be gone on with today, unless a day was set for it. A
     // reply doesn't wait for that day.
     const next = stageId === 'contacted' ? addDays(today, pipeline.cadenceDays[0]!) : today
-    const dueDate = isWon ? null : (stageId !== 'replied' && dayAhead) || next
-    return { ...lead, stageId, stageSince: at, dueDate, activities: noted(`Moved to ${stage.name}`) }
+    const due = dueOn(lead, isWon ? null : (stageId !== 'replied' && dayAhead) || next)
+    return { ...lead, ...due, stageId, stageSince: at, activities: noted(`Moved to ${stage.name}`) }
   }
   const lost = (reasonId: string): SalesLead => {
     const reason = pipeline.lostReasons.find(one => one.id === reasonId)

@@ -1,16 +1,17 @@
 // Leads answer on their networks too: in the conversations that were attached to them, or in which they were written to.
 import type { Services } from '../context.ts'
-import { type Answer, answersByThread } from '../inbox/answers.ts'
+import { type Answer, answersByThread, likeSent } from '../inbox/answers.ts'
 import { refreshThread } from '../inbox/get-thread.ts'
 import { readInbox, sentenceOf } from '../inbox/read-networks.ts'
-import { isBehind, listedOf, type ThreadRow, wordsOf } from '../inbox/thread.ts'
+import { isBehind, lastHeard, listedOf, type ThreadRow, wordsOf } from '../inbox/thread.ts'
+import type { DirectMessage } from '../integrations/zernio/inbox.ts'
 import { publishingOf } from '../social/publishing.ts'
 import type { Said } from './keep-said.ts'
 import { findTalk, sentToLeads, talksWith } from './lead-talks.ts'
 
 /**
- * What each lead said there, and what the founder answered in the inbox, the oldest first. What a network can't tell now
- * is found the next time.
+ * What each lead said there, and what the founder answered, the oldest first. What a network can't tell now is found the
+ * next time.
  */
 export async function readTalks(
   services: Services,
@@ -29,21 +30,44 @@ export async function readTalks(
     if (isBehind(listedOf(row), wordsOf(row))) await refreshThread(services, row)
   const answers = answersByThread(store, workspaceId)
   const read = talksWith(store, leadIds)
-  return leadIds.map(id =>
-    read
+  return leadIds.map(id => {
+    const letters = sent.filter(({ leadId }) => leadId === id).map(({ text, sentAt: at }) => ({ text, at }))
+    return read
       .filter(row => row.lead_id === id)
-      .flatMap(row => saidIn(row, answers.get(row.id) ?? []))
-      .sort((one, other) => Date.parse(one.at) - Date.parse(other.at)),
-  )
+      .flatMap(row => saidIn(row, answers.get(row.id) ?? [], letters))
+      .sort((one, other) => Date.parse(one.at) - Date.parse(other.at))
+  })
 }
 
-function saidIn(row: ThreadRow, answers: readonly Answer[]): Said[] {
+type Sent = Pick<Answer, 'text' | 'at'>
+
+function saidIn(row: ThreadRow, answers: readonly Answer[], letters: readonly Sent[]): Said[] {
   const { platform } = listedOf(row)
   const words = wordsOf(row)
-  const theirs = words.kind === 'conversation' ? words.messages.filter(one => one.direction === 'in') : []
+  const messages = words.kind === 'conversation' ? words.messages : []
+  const theirs = messages.filter(({ direction }) => direction === 'in')
   const ours = answers.filter(({ state }) => state === 'succeeded')
+  const tried = answers.filter(({ state }) => state !== 'failed')
+  const there = answeredThere(messages, [...tried, ...letters])
   return [
     ...theirs.map(one => ({ kind: 'reply' as const, messageId: one.id, text: one.text, at: one.createdAt })),
+    ...there.map(one => ({ kind: 'sent' as const, messageId: one.id, text: one.text, at: one.createdAt })),
     ...ours.map(one => ({ kind: 'sent' as const, messageId: one.actionId, text: one.text, at: one.at })),
   ].map(one => ({ ...one, platform }))
+}
+
+/** Networks send a notice that somebody will answer by themselves, at once. */
+const NOTICE_MS = 10_000
+
+/** The last word of a talk, where the founder gave it in the network itself, as on the phone. */
+function answeredThere(messages: readonly DirectMessage[], fromHere: readonly Sent[]): DirectMessage[] {
+  const last = lastHeard(messages)
+  const asked = lastHeard(messages.filter(({ direction }) => direction === 'in'))
+  if (!asked || last?.direction !== 'out') return []
+  const askedAt = Date.parse(asked.createdAt)
+  const isNotice = Date.parse(last.createdAt) - askedAt < NOTICE_MS
+  const isFromHere = fromHere.some(
+    one => Date.parse(one.at) > askedAt || likeSent(one)(last.text, last.createdAt),
+  )
+  return isNotice || isFromHere ? [] : [last]
 }

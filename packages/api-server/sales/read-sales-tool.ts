@@ -5,7 +5,7 @@ import { GO_ON, partOf } from '../host-tools/list-parts.ts'
 import { idOf, madeId } from '../store/record-id.ts'
 import { shortened } from '../text.ts'
 import { dueIn } from './due-leads.ts'
-import { lastBounceOf } from './keep-said.ts'
+import { firstMessage, lastBounceOf } from './keep-said.ts'
 import type { SalesLeadSummary } from './records.ts'
 import { readableRecord, saidInCases } from './said-in-cases.ts'
 import { audiencesOf, leadsOf } from './sales.ts'
@@ -63,7 +63,7 @@ export const readSales = agentTool({
     const { lettersBeforeSales, answersReady } = saidInCases(store, workspaceId)
     const leads = part.map(summary => {
       const { lead } = findLead(store, workspaceId, summary.id)
-      const last = summary.touches ? undefined : lettersBeforeSales(lead).at(-1)
+      const last = firstMessage(lead) ? undefined : lettersBeforeSales(lead).at(-1)
       const ready = answersReady(lead)
       return {
         ...summary,

@@ -7,26 +7,29 @@ import { offeredReplyOf, savedReplyOf } from '../cases/reply-field.ts'
 import { oneAddress } from '../integrations/gmail/email-address.ts'
 import type { Store } from '../store/store.ts'
 import { latest, shortened } from '../text.ts'
+import { type Said, withoutCases } from './keep-said.ts'
 import { audiencesOf } from './sales.ts'
 import { documentOf, namesIn, pipelineOf, readableDocument, type SalesRow } from './sales-record.ts'
 
 /** Answers for each lead of a company. */
 export function saidInCases(store: Store, workspaceId: string) {
-  const cases = store
-    .all<Pick<CaseRow, 'id' | 'source' | 'customer_ref' | 'state'>>(
-      'SELECT id, source, customer_ref, state FROM cases WHERE workspace_id = ?',
-      workspaceId,
-    )
-    .filter(({ source }) => source !== null && isMailbox(source))
-    .map(row => ({ ...row, address: oneAddress(row.customer_ref) }))
-  const casesOf = ({ email }: SalesLead) => {
-    const address = email && oneAddress(email)
-    return address ? cases.filter(one => one.address === address) : []
+  type Case = Pick<CaseRow, 'id' | 'source' | 'customer_ref' | 'state' | 'title'>
+  const cases = store.all<Case>(
+    'SELECT id, source, customer_ref, state, title FROM cases WHERE workspace_id = ?',
+    workspaceId,
+  )
+  const byAddress = new Map<string, Case[]>()
+  for (const one of cases.filter(({ source }) => source !== null && isMailbox(source))) {
+    const address = oneAddress(one.customer_ref)
+    byAddress.set(address, [...(byAddress.get(address) ?? []), one])
   }
+  const casesOf = ({ email }: SalesLead) => (email && byAddress.get(oneAddress(email))) || []
   return {
     /** The oldest comes first. */
     lettersBeforeSales(lead: SalesLead) {
-      const said = lead.activities.flatMap(({ kind, at }) => (kind === 'sent' || kind === 'reply' ? at : []))
+      const said = withoutCases(lead).activities.flatMap(({ kind, at }) =>
+        kind === 'sent' || kind === 'reply' ? at : [],
+      )
       // Mailboxes know no parts of a second: the first letter itself isn't from before.
       const begun = said.sort()[0]?.slice(0, 19)
       return casesOf(lead)
@@ -39,6 +42,21 @@ export function saidInCases(store: Store, workspaceId: string) {
           content,
         }))
         .sort((one, other) => one.at.localeCompare(other.at))
+    },
+    /** Up to the last answer, if they got one since then: what they wrote after it waits in its case. */
+    answeredSince(lead: SalesLead, since: string): Said[] {
+      const said = casesOf(lead)
+        .flatMap(({ id, title }) =>
+          store.all<Said>(
+            `SELECT iif(author = 'support', 'sent', 'reply') AS kind, outside_id AS messageId, substr(?, 1, 300) AS subject,
+               content AS text, written_at AS at, case_id AS caseId
+             FROM case_messages WHERE case_id = ? AND writer IS NULL`,
+            title,
+            id,
+          ),
+        )
+        .sort((one, other) => one.at.localeCompare(other.at))
+      return said.slice(0, said.findLastIndex(({ kind, at }) => kind === 'sent' && at > since) + 1)
     },
     /** A draft beside it would tell them the same twice. */
     answersReady: (lead: SalesLead) =>

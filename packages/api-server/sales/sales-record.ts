@@ -1,13 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import {
-  addDays,
-  dayIn,
-  type SalesActivity,
-  type SalesAudience,
-  type SalesLead,
-  type SalesPipelineDocument,
-} from '@quorvane/operating-contracts'
-import { timezoneOf, todayOf } from '../account/clock.ts'
+import type { SalesAudience, SalesLead, SalesPipelineDocument } from '@quorvane/operating-contracts'
 import type { MissionLink } from '../conversations/records.ts'
 import { happened } from '../happenings/happening.ts'
 import { notFound } from '../refusal.ts'
@@ -63,40 +55,6 @@ export const pipelineOf = (store: Store, workspaceId: string): SalesPipeline => 
     workspaceId,
   )!
   return { id, document: JSON.parse(document) as SalesPipelineDocument }
-}
-
-/** When a lead needs the founder again after the last of these messages, which went out on that day. */
-export function followUpDay(
-  store: Store,
-  workspaceId: string,
-  activities: Pick<SalesActivity, 'kind'>[],
-  day: string,
-): string {
-  const { cadenceDays } = pipelineOf(store, workspaceId).document
-  const touches = activities.filter(({ kind }) => kind === 'sent').length
-  return addDays(day, cadenceDays[touches - 1] ?? cadenceDays.at(-1)!)
-}
-
-/** A day to come that the founder chose, such as that of a call, and not the one that the last message set. */
-export function ownDay(store: Store, workspaceId: string, { dueDate, activities }: SalesLead): string | null {
-  if (!dueDate || dueDate <= todayOf(store, workspaceId)) return null
-  const last = activities.findLast(({ kind }) => kind === 'sent' || kind === 'reply')
-  if (last?.kind !== 'sent') return dueDate
-  const day = dayIn(new Date(last.at), timezoneOf(store, workspaceId))
-  return dueDate === followUpDay(store, workspaceId, activities, day) ? null : dueDate
-}
-
-/** When a lead that was answered needs the founder again: on the day that they had set, unless the follow-up comes first. */
-export function dayAfterAnswer(
-  store: Store,
-  workspaceId: string,
-  { lead, activities, day }: { lead: SalesLead; activities: Pick<SalesActivity, 'kind'>[]; day: string },
-): string {
-  const replies = lead.activities.slice(lead.activities.findLastIndex(({ kind }) => kind === 'sent') + 1)
-  const before = replies.findLast(one => one.dueDateBefore)?.dueDateBefore as string | undefined
-  const set = ownDay(store, workspaceId, lead) ?? before
-  const next = followUpDay(store, workspaceId, activities, day)
-  return set && set > todayOf(store, workspaceId) && set < next ? set : next
 }
 
 export function findSalesRow(store: Store, workspaceId: string, id: string): SalesRow {

@@ -141,14 +141,14 @@ it('keeps the day that was set for an offer when the lead moves on to a stage of
   const stages = document.stages.toSpliced(4, 0, { id: 'offer', name: 'Offer sent' })
   const { revision: expectedRevision } = document
   await at.founder.saveSalesRecord({ ...own, recordId, expectedRevision, document: { ...document, stages } })
-  const dayAfterMove = async (dueDate: string, sentAt: string) => {
+  const dayAfterMove = async (dueDate: string, sentAt: string, chosenDay: string | null = null) => {
     const activities = [{ id: 'offer', kind: 'sent' as const, text: 'Offer', at: sentAt }]
-    const offered = { ...lead('Samsø'), stageId: 'replied', dueDate, activities }
+    const offered = { ...lead('Samsø'), stageId: 'replied', dueDate, chosenDay, activities }
     const { id } = await at.founder.saveSalesRecord({ ...own, document: offered })
     return (await move(id, 1, { type: 'move', stageId: 'offer' })).document.dueDate
   }
   // The founder’s own day, the follow-up to what went out today, and that to an older message.
-  expect(await dayAfterMove('2026-03-20', '2026-03-09T12:00:00Z')).toBe('2026-03-20')
+  expect(await dayAfterMove('2026-03-20', '2026-03-09T12:00:00Z', '2026-03-20')).toBe('2026-03-20')
   expect(await dayAfterMove('2026-03-13', now.toISOString())).toBe('2026-03-13')
   expect(await dayAfterMove('2026-03-12', '2026-03-09T12:00:00Z')).toBe('2026-03-10')
 })

@@ -119,7 +119,8 @@ export const saveSalesRecord = inWorkspace
           const place = known ?? { id: randomUUID(), workspace_id: workspace.id, kind }
           const stored = known && documentOf(known)
           if (kind === 'lead') requireAddress(document as SalesLead, stored as SalesLead | null)
-          const standing = stored && kind === 'lead' ? standingOf(stored as SalesLead) : {}
+          const standing =
+            stored && kind === 'lead' ? standingOf(stored as SalesLead, document as SalesLead) : {}
           const saved = writeSalesRecord(store, touch, place, {
             ...document,
             ...standing,
@@ -138,11 +139,15 @@ function requireAddress({ email }: SalesLead, stored: SalesLead | null) {
 }
 
 /** Where a lead stands changes by moving it alone. */
-const standingOf = ({ stageId, stageSince, status, lostReasonId }: SalesLead) => ({
+const standingOf = (
+  { stageId, stageSince, status, lostReasonId, chosenDay, dueDate }: SalesLead,
+  edited: SalesLead,
+) => ({
   stageId,
   stageSince,
   status,
   lostReasonId,
+  chosenDay: edited.dueDate === dueDate ? chosenDay : edited.dueDate,
 })
 
 /** No lead may be left in a stage, or lost for a reason, that is gone. */

@@ -10,7 +10,6 @@ import {
   type SalesLead,
   salesAudience,
   salesLead,
-  saysSame,
 } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { todayOf } from '../account/clock.ts'
@@ -22,6 +21,7 @@ import { checked, notFound, Refusal } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Touch } from '../store/store.ts'
 import { isUnderToday } from './due-leads.ts'
+import { isFounders } from './keep-said.ts'
 import { documentOf, findLead, findSalesRow, type SalesKind, writeSalesRecord } from './sales-record.ts'
 import { requireOnce } from './same-person.ts'
 
@@ -83,12 +83,6 @@ const joined = (held: SalesLead['handles'] = [], added: z.infer<typeof handles>)
 
 const given = (fields: object) =>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined))
-
-/** They wrote this draft, or changed what an agent had proposed. */
-const isFounders = (one: SalesActivity) =>
-  one.kind === 'draft' &&
-  one.text.trim() !== '' &&
-  !(one.proposed && saysSame(one, one.proposed as SalesActivity))
 
 /** It promises no day: a lead that was won never comes up under Today. */
 const NOT_DUE =

@@ -122,8 +122,20 @@ it('leaves the day of an agreed call as the founder set it, and moves on one tha
     await at.founder.sendSalesDraftEmail({ ...own, recordId, activityId, expectedRevision })
     return (await read()).dueDate
   }
-  expect(await again('d2', '2026-03-13')).toBe('2026-03-17')
-  expect(await again('d3', '2026-03-18')).toBe('2026-03-18')
+  expect(await again('d2', '2026-03-10')).toBe('2026-03-17')
+  expect(await again('d3', '2026-03-17')).toBe('2026-03-24')
+  expect(await again('d4', '2026-03-18')).toBe('2026-03-18')
+  expect(await again('d5', '2026-06-01')).toBe('2026-06-01')
+})
+
+it('goes back to the day of a call that an earlier version kept with the reply', async () => {
+  const { id: recordId, send, read } = await leadWithDraft()
+  const { activities, ...lead } = await read()
+  const reply = { id: 'r', kind: 'reply' as const, text: 'Thursday is fine', at: now.toISOString() }
+  const document = { ...lead, activities: [...activities, { ...reply, dueDateBefore: '2026-03-12' }] }
+  await at.founder.saveSalesRecord({ ...own, recordId, expectedRevision: 1, document })
+  await send(2)
+  expect(await read()).toMatchObject({ dueDate: '2026-03-12' })
 })
 
 it('sends no draft that another window changed since', async () => {

@@ -35,16 +35,19 @@ export const sendSalesDraftEmail = inWorkspace
     const record = await sendDraft(ctx, 'sendSalesDraftEmail', input, input, (lead, { subject, text }) => {
       if (!emailAddress.safeParse(lead.email).success)
         throw new Refusal('BAD_REQUEST', 'Add an email address to send.')
+      const answered = lastLetter(ctx.store, ctx.workspace.id, input.recordId, lead)
       return {
         to: lead.email,
-        subject: subject ?? '',
+        subject: subject || inThread(answered?.subject),
         text,
-        answers: lastLetter(ctx.store, ctx.workspace.id, input.recordId, lead),
+        answers: answered?.messageId ?? null,
         messageId: newMessageId(mailboxAccess(ctx, ctx.workspace.id).user),
       }
     })
     return { record }
   })
+
+const inThread = (subject = '') => (subject && !/^re:/i.test(subject) ? `Re: ${subject}` : subject)
 
 export const sendSalesDraftMessage = inWorkspace
   .input(
@@ -108,6 +111,7 @@ async function sendDraft(
         marked(lead, activityId, {
           sendingSince,
           sendingOn: 'platform' in letter ? letter.platform : null,
+          ...('subject' in letter && { subject: letter.subject }),
         }),
       )
       return executionId!

@@ -12,12 +12,12 @@ import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import { heardFrom, lettersFromHere } from './correspondence.ts'
-import { bounceIdsOf, firstMessage, keepBounces, keepSaid, messageIdsOf } from './keep-said.ts'
-import { talksWith } from './lead-talks.ts'
+import { bounceIdsOf, firstMessage, keepBounces, keepSaid, messageIdsOf, withoutCases } from './keep-said.ts'
 import type { Correspondent } from './letter-owner.ts'
 import { readTalks } from './network-replies.ts'
+import { saidInCases } from './said-in-cases.ts'
 import { rowsOf } from './sales.ts'
-import { documentOf, findSalesRow, isPursued } from './sales-record.ts'
+import { documentOf, findSalesRow, isPursued, pipelineOf } from './sales-record.ts'
 
 /** Looks for answers to the messages that were sent from here, of one lead or of all that are open. */
 export const syncSalesReplies = inWorkspace
@@ -34,28 +34,28 @@ export const keepRepliesRead = (services: Services) =>
 
 export const readAllReplies = readTogether(async (services, isStopped) => {
   for (const id of workspacesWith(services.store, 'gmail', 'zernio'))
-    if (!isStopped() && isAnyoneInTouch(services.store, id))
+    if (!isStopped() && rowsOf(services.store, id, 'lead').length)
       await readReplies(services, id).catch((cause: unknown) => {
         // The founder reads beside the leads why it failed.
         if (!(cause instanceof Refusal) && !isStopped()) console.error('[sales]', cause)
       })
 })
 
-/** Whoever wrote first on a network was answered in the inbox, which only a look there tells. */
-const isAnyoneInTouch = (store: Store, workspaceId: string) =>
-  writtenTo(store, workspaceId).length > 0 ||
-  talksWith(
-    store,
-    rowsOf(store, workspaceId, 'lead').map(({ id }) => id),
-  ).length > 0
-
 export async function readReplies(services: Services, workspaceId: string, recordId?: string) {
   const { store } = services
-  const ids = rowsOf(store, workspaceId, 'lead')
-    .filter(row => (recordId ? row.id === recordId : isPursued(documentOf<SalesLead>(row))))
-    .map(({ id }) => id)
+  const leads = rowsOf(store, workspaceId, 'lead')
+    .map(row => ({ ...row, lead: documentOf<SalesLead>(row) }))
+    .filter(({ id, lead }) => (recordId ? id === recordId : isPursued(lead)))
+  const ids = leads.map(({ id }) => id)
   const talks = await readTalks(services, workspaceId, ids)
-  for (const [at, id] of ids.entries()) if (talks[at]!.length) keepSaid(store, workspaceId, id, talks[at]!)
+  const { answeredSince } = saidInCases(store, workspaceId)
+  const won = pipelineOf(store, workspaceId).document.stages.at(-1)!.id
+  for (const [at, { id, lead, created_at }] of leads.entries()) {
+    // Once Sales wrote to them, it finds their letters itself; what customers ask is no sales talk.
+    const inCases = firstMessage(lead) || lead.stageId === won ? [] : answeredSince(lead, created_at)
+    const said = [...inCases, ...talks[at]!]
+    if (said.length) keepSaid(store, workspaceId, id, said)
+  }
   const hasMailbox = gmailConnections(store, workspaceId).length > 0
   if (!hasMailbox && publishingOf(store, workspaceId)) return
   // Loaded with the first look into the mailbox: no start should wait for it.
@@ -89,11 +89,11 @@ interface WrittenTo extends Correspondent {
   heardFrom: string[]
 }
 
-/** All leads that were ever written to from here. */
+/** All leads that Sales ever wrote to. */
 function writtenTo(store: Store, workspaceId: string): WrittenTo[] {
   const letters = lettersFromHere(store, workspaceId)
   return rowsOf(store, workspaceId, 'lead').flatMap(row => {
-    const lead = documentOf<SalesLead>(row)
+    const lead = withoutCases(documentOf<SalesLead>(row))
     if (!firstMessage(lead)) return []
     const sent = lead.activities.filter(({ kind }) => kind === 'sent')
     const own = letters.filter(({ leadId }) => leadId === row.id)

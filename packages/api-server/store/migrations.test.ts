@@ -124,6 +124,7 @@ it('never edits a step that founders’ folders have taken', () => {
     // Edited this once: it deleted what no later step could bring back whole. The next one mends what it can.
     'f5ba1f89eea36e09',
     '904211552aa24cfe',
+    'b000757f482979ee',
   ])
 })
 
@@ -286,6 +287,30 @@ it.each([
     { mission_id: 'i', document: '{"missionId":"i"}' },
     { mission_id: 'b', document: '{"missionId":"b","goal":{}}' },
   ])
+  store.close()
+})
+
+it('tells the day that a founder chose for a lead from that of the next follow-up', () => {
+  const lead = (dueDate: string, ...said: [kind: string, at: string][]) =>
+    `INSERT INTO sales_records (id, workspace_id, kind, document, created_at, updated_at) VALUES (hex(randomblob(9)), 'w', 'lead',
+       '${JSON.stringify({ dueDate, activities: said.map(([kind, at]) => ({ kind, at })) })}', '', '');`
+  const first = ['sent', '2026-03-10T23:30:00.000Z'] as const
+  writtenBy(
+    MIGRATIONS.findIndex(step => step.includes('which days a founder chose')),
+    `INSERT INTO accounts (id, email, created_at) VALUES ('a', 'ada@example.com', '');
+     INSERT INTO workspaces (id, owner_id, slug, name, created_at) VALUES ('w', 'a', 'harbour', 'Harbour', '');
+     INSERT INTO sales_records (id, workspace_id, kind, document, created_at, updated_at)
+     VALUES ('p', 'w', 'pipeline', '{"cadenceDays":[3,7]}', '', '');
+     ${lead('2026-03-14', [...first])} ${lead('2026-03-20', [...first])} ${lead('2026-03-13', [...first], ['reply', ''])}
+     ${lead('2026-03-27', [...first], ['reply', ''], [...first], ['sent', '2026-03-20T08:00:00.000Z'], ['note', ''])}
+     ${lead('2026-03-10')}`,
+  )
+  const store = new Store(folder, () => new Date())
+  const leads = store.all<{ document: string }>(
+    `SELECT document FROM sales_records WHERE kind = 'lead' ORDER BY rowid`,
+  )
+  const isFollowUp = leads.map(({ document }) => JSON.parse(document).chosenDay === null)
+  expect(isFollowUp).toEqual([true, false, false, true, false])
   store.close()
 })
 

@@ -1115,4 +1115,16 @@ export const MIGRATIONS = [
       AND mission_id IN (SELECT id FROM conversations WHERE kind = 'build') GROUP BY record_id) known
     WHERE known.record_id = work_items.id AND work_items.mission_id IS NULL AND document ->> '$.goal' IS NOT NULL;
   `,
+  `
+  -- Nobody noted which days a founder chose for their leads: not the one on which the follow-up to their last message falls.
+  -- Time zones, which nothing here knows, may move that by a day.
+  UPDATE sales_records SET document = json_set(document, '$.chosenDay', NULL)
+    FROM (SELECT lead.id, max(a.key), a.value ->> '$.kind' AS kind, date(a.value ->> '$.at') AS day,
+        sum(a.value ->> '$.kind' = 'sent') AS touches, pipeline.document -> '$.cadenceDays' AS waits
+      FROM sales_records lead JOIN sales_records pipeline USING (workspace_id), json_each(lead.document, '$.activities') a
+      WHERE lead.kind = 'lead' AND pipeline.kind = 'pipeline' AND a.value ->> '$.kind' IN ('sent', 'reply')
+      GROUP BY lead.id) last
+    WHERE last.id = sales_records.id AND last.kind = 'sent' AND abs(julianday(document ->> '$.dueDate') - julianday(day)
+      - ifnull(waits ->> (touches - 1), waits ->> '$[#-1]')) <= 1;
+  `,
 ]

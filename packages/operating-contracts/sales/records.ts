@@ -101,6 +101,8 @@ export const salesLead = z.looseObject({
   lostReasonId: keyed.nullable(),
   nextStep: text(1000),
   dueDate: day.nullable(),
+  /** The day that the founder chose: the due date itself, or behind it what was agreed before. */
+  chosenDay: day.nullish(),
   valueCents: z.int().nullable(),
   currency: z
     .string()
