@@ -17,6 +17,7 @@ import { catchUp } from './schedule.ts'
 import { companySituation } from './situation/company-situation.ts'
 import { decidedSince } from './situation/decided-since.ts'
 import { previousRun } from './situation/previous-run.ts'
+import { saidInTalks } from './situation/said-in-talks.ts'
 import { startingEvent } from './situation/starting-event.ts'
 import { toldBefore } from './situation/told-before.ts'
 import { isAtWork } from './start-run.ts'
@@ -34,6 +35,7 @@ export const automationRoom: Room = {
     companySituation,
     previousRun,
     toldBefore,
+    saidInTalks,
     decidedSince,
     startingEvent,
     supportNotes,

@@ -350,6 +350,17 @@ it('keeps what was delivered when its initiative is resolved', async () => {
   expect((await mission()).builds).toMatchObject([{ status: 'COMPLETED' }, { status: 'CANCELLED' }])
 })
 
+it('tells the brief of a question in a resolved initiative’s Build, as Home does', async () => {
+  const sessionId = await build(prices)
+  await at.agent.ends(sessionId)
+  await at.founder.resolveMission({ sessionId: missionId, verdict: 'met', summary: 'Ten bookings.' })
+  await at.founder.steerMission({ sessionId, content: 'And in winter?' })
+  await use('await_reply', {}, sessionId)
+  await at.agent.ends(sessionId)
+  const { text } = companySituation(at.services.store, conversationById(at.services.store, missionId))!
+  expect(text).toContain('finds under Home:\n- The Build “Prices”: answer its agent')
+})
+
 it.each([
   ['failed', 'Go on now'],
   ['failed', 'Go'],

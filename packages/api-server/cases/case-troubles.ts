@@ -3,15 +3,12 @@ import type { Store } from '../store/store.ts'
 import type { Trouble } from '../troubles/records.ts'
 import { lastWordOf, nameOfCase } from './case.ts'
 import { importOf, isStuck, supportSourcesInUse } from './import-cases.ts'
-import { IS_SUPPORT } from './investigation.ts'
+import { IS_SUPPORT, LATEST_LOOK } from './investigation.ts'
 
 /** Customers who wait for an answer, and into whose case the support agent looked in vain: it won't look again by itself. */
 export function caseTroubles(store: Store, workspaceId: string): Trouble[] {
   const failed = store.all<{ id: string; error: string | null }>(
-    `SELECT s.id, r.error FROM cases s JOIN runs r ON r.rowid = (
-       SELECT max(r.rowid) FROM runs r JOIN investigations i ON i.id = r.conversation_id
-       JOIN conversations c ON c.id = i.id JOIN automations a ON a.id = c.subject_id AND ${IS_SUPPORT}
-       WHERE i.case_id = s.id)
+    `SELECT s.id, r.error FROM cases s JOIN runs r ON r.rowid = ${LATEST_LOOK}
      JOIN case_messages m ON m.rowid = ${lastWordOf('s.id')}
      WHERE s.workspace_id = ? AND s.state = 'open' AND m.author = 'customer' AND r.status = 'Failed'
        AND NOT EXISTS (SELECT 1 FROM automation_events e JOIN automations a ON a.id = e.automation_id AND ${IS_SUPPORT}

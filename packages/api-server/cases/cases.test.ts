@@ -204,6 +204,28 @@ it('tells each look at a case what became of what an earlier one proposed, which
   expect(await look()).toMatch(/what your earlier runs proposed\n- .*: Approved: /)
 })
 
+it('counts for the brief, besides the findings that it names, no case that support is at', async () => {
+  const other = await founderAtWork()
+  onTestFinished(() => other.close())
+  const { founder, services, workspace } = other
+  const begin = async (title: string) => {
+    const caseId = reportTo(other, title, 'customer')
+    beginDueRuns(services.store)
+    const executionId = (await founder.getCase({ caseId })).investigation!.href!.split('/').at(-1)!
+    await founder.claimRunnerWork({ executionId, deviceId: 'sample' })
+    return executionId
+  }
+  for (let count = 0; count < 21; count++)
+    await founder.answerRunnerWork({
+      executionId: await begin(`Berth ${count}`),
+      outcome: { kind: 'completed' },
+    })
+  await begin('Prices')
+  const { text } = companySituation(services.store, { workspace_id: workspace.id } as ConversationRow)!
+  expect(text.match(/a customer’s case/g)).toHaveLength(20)
+  expect(text).toContain('[1 case of customers](/operations) besides')
+})
+
 it('does not wait for a support agent that was switched off', async () => {
   const { automations } = await at.founder.listAutomations(own)
   const { id } = automations.find(({ config }) => builtInOf(config) === 'support')!

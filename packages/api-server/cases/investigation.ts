@@ -46,6 +46,11 @@ export function touchCaseOf(
 /** Founders' own agents may run on cases as well, and have no part in how far these are. */
 export const IS_SUPPORT = `json_extract(a.config, '$.support') IS NOT NULL`
 
+/** The support agent's latest run about a case, for a query that calls the case `s`. */
+export const LATEST_LOOK = `(SELECT max(r.rowid) FROM runs r JOIN investigations i ON i.id = r.conversation_id
+  JOIN conversations c ON c.id = i.id JOIN automations a ON a.id = c.subject_id AND ${IS_SUPPORT}
+  WHERE i.case_id = s.id)`
+
 export const isSupport = (store: Store, { subject_id }: Pick<ConversationRow, 'subject_id'>) =>
   !!store.get(`SELECT 1 FROM automations a WHERE a.id = ? AND ${IS_SUPPORT}`, subject_id)
 

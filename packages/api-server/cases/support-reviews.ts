@@ -1,7 +1,7 @@
 import type { Store } from '../store/store.ts'
 import { firstLine, lastReply } from '../turns/last-reply.ts'
 import { lastWordOf, nameOfCase } from './case.ts'
-import { IS_SUPPORT } from './investigation.ts'
+import { LATEST_LOOK } from './investigation.ts'
 import { needsFounder } from './needs-founder.ts'
 
 /** What the support agent found out in cases that need the founder, and whose customers asked nothing more since. */
@@ -9,10 +9,7 @@ export const supportReviews = (store: Store, workspaceId: string) =>
   store
     .all<{ runId: string; caseId: string; conversationId: string; at: string }>(
       `SELECT r.id AS runId, s.id AS caseId, r.conversation_id AS conversationId, r.finished_at AS at
-       FROM cases s JOIN runs r ON r.rowid = (
-         SELECT max(r.rowid) FROM runs r JOIN investigations i ON i.id = r.conversation_id
-         JOIN conversations c ON c.id = i.id JOIN automations a ON a.id = c.subject_id AND ${IS_SUPPORT}
-         WHERE i.case_id = s.id)
+       FROM cases s JOIN runs r ON r.rowid = ${LATEST_LOOK}
        JOIN case_messages m ON m.rowid = ${lastWordOf('s.id')}
        WHERE s.workspace_id = ? AND ${needsFounder('s')} AND r.status = 'Completed'
        AND EXISTS (SELECT 1 FROM json_each(r.receipt) e

@@ -7,11 +7,17 @@ import { openPrompts } from './prompts.ts'
 import type { DesignReviewRow, QueueRow } from './records.ts'
 
 /** Turns that stand still come first, then actions, then designs, each the longest waiting first. */
-export const listDecisionQueue = inWorkspace.query(({ ctx: { store, executors, workspace } }): QueueRow[] => [
-  ...openPrompts(store, workspace.id).map(prompt => ({ kind: 'prompt' as const, prompt })),
-  ...pendingActions(store, executors, workspace.id),
-  ...designsToReview(store, workspace.id),
-])
+export const decisionQueue = (store: Store, workspaceId: string) => [
+  ...openPrompts(store, workspaceId).map(prompt => ({ kind: 'prompt' as const, prompt })),
+  ...pendingActions(store, workspaceId),
+  ...designsToReview(store, workspaceId),
+]
+
+export const listDecisionQueue = inWorkspace.query(({ ctx: { store, executors, workspace } }): QueueRow[] =>
+  decisionQueue(store, workspace.id).map(row =>
+    row.kind === 'action' ? { ...row, executionEnabled: executors.has(row.type) } : row,
+  ),
+)
 
 type Row = ListedDesign & { mission_title: string | null; objective: string }
 

@@ -13,7 +13,7 @@ import type { Store } from '../../store/store.ts'
 import { localTime } from '../../text.ts'
 import { troublesIn } from '../../troubles/list-troubles.ts'
 import type { GivenSource } from '../../turns/given/given-source.ts'
-import { buildsToAnswer, customersWaiting, leftToFounder } from './left-to-founder.ts'
+import { customersWaiting, leftToFounder } from './left-to-founder.ts'
 import { LISTED } from './listed.ts'
 import { concluded, observed } from './observed.ts'
 import { finishedBuilds, openBuilds } from './open-builds.ts'
@@ -32,27 +32,20 @@ export const companySituation: GivenSource = (store, conversation) => {
   const all = missionBoard(store, workspace_id)
   const board = all.slice(0, LISTED)
   const sections = [
-    list(
-      'Waiting for the founder, who finds it all under Decisions',
-      waitingDecisions(store, workspace_id, id, clock),
-    ),
+    list('Waiting for the founder under Decisions', waitingDecisions(store, workspace_id, id, clock)),
     list('What else only the founder can do, and finds under Home', [
-      ...all.flatMap(leftToFounder),
-      ...buildsToAnswer(store, workspace_id),
+      ...troublesIn(store, workspace_id).map(({ title, detail, route }) => `[${title}](${route}): ${detail}`),
+      ...leftToFounder(store, workspace_id, all),
       ...customersWaiting(store, workspace_id, clock),
     ]),
-    list(
-      'What stands still until it is mended, which the founder finds under Home',
-      troublesIn(store, workspace_id).map(({ title, detail, route }) => `[${title}](${route}): ${detail}`),
-    ),
-    list('Films that go on only with the founder, who finds them under Video', [
+    list('Films that go on only with the founder, under Video', [
       ...restingRuns(store, workspace_id, LISTED).map(restsFor),
       ...filmsToPost(store, workspace_id).map(
         ({ run_id: runId, title, refusal }) =>
           `[${title}](/video/runs/${runId}): ready to post, which its series can’t do by itself: ${refusal} “Post this cut” on its page begins the post.`,
       ),
     ]),
-    list('Leads that wait for the founder, who finds them under Sales', waitingLeads(store, workspace_id)),
+    list('Leads that wait for the founder under Sales', waitingLeads(store, workspace_id)),
     ...(publishingOf(store, workspace_id)
       ? [
           list(
@@ -109,7 +102,7 @@ const stateOf = (store: Store, row: MissionSummary) =>
   [
     row.stage,
     row.stage === 'Resolved' && toldVerdict(store, row.id),
-    row.tasks && `${row.tasks.done} of ${row.tasks.total} tasks done, ${row.tasks.blocked} blocked`,
+    row.tasks && `${row.tasks.done} of ${row.tasks.total} tasks done`,
     row.latestRun?.status === 'Failed' && `latest turn failed: ${row.latestRun.errorMessage}`,
     row.lastReply && `last said: ${row.lastReply.slice(0, 200)}`,
   ]

@@ -187,3 +187,28 @@ it('tells a run what became of its proposals since the last one that ended well,
   expect(await runs(vain)).not.toContain('Published: ')
   await close()
 })
+
+it('tells the brief what the founder wrote under Discussions, where it sends them to answer', async () => {
+  // No two things happen in one moment.
+  let clock = Date.now()
+  const { agent, founder, workspaceSlug, close } = await founderAtWork({ now: () => new Date(clock++) })
+  const { automations } = await founder.listAutomations({ workspaceSlug })
+  const { id: brief } = automations.find(({ config }) => config.name === 'Brief')!
+  const { id: other } = await founder.saveAutomation({ workspaceSlug, config, enabled: true })
+  const begins = async (id = brief) => {
+    const { runId: executionId } = await founder.runAutomation({ workspaceSlug, id })
+    const { turn } = await founder.claimRunnerWork({ executionId, deviceId: 'sample' })
+    await founder.answerRunnerWork({ executionId, outcome: { kind: 'completed' } })
+    return turn!.situation
+  }
+  await begins()
+  await begins(other)
+  const said = { title: 'Lunches', openingMessage: 'Yesterday it was 31.', requestId: 'lunches' }
+  const { sessionId } = await founder.startWorkspaceDiscussion({ workspaceSlug, ...said })
+  await agent.reports(sessionId, { kind: 'message', id: 'thanks', content: 'Thank you.' })
+  await agent.ends(sessionId)
+  expect(await begins()).toMatch(/:\d\d: \[Lunches\]\(\/initiatives\/\S+\): Yesterday it was 31\./)
+  expect(await begins()).not.toContain('Yesterday it was')
+  expect(await begins(other)).not.toContain('Yesterday it was')
+  await close()
+})

@@ -140,7 +140,8 @@ it('does not say that nothing waits above a task that does', async () => {
 it('names the Builds that failed, and those of closed initiatives that wait for a reply', () => {
   const initiative = { id: 'closed', title: 'Season' }
   const missions = [missionSummary({ id: 'closed', stage: 'Resolved' }), missionSummary({ id: 'open' })]
-  const { attention } = buildCicOverview(missions, [], null, [
+  // What a Build's agent proposed besides answers no question of it.
+  const { attention } = buildCicOverview(missions, [actionRecord({ missionId: 'b1' })], null, [
     buildRecord({ id: 'b1', title: 'Prices', status: 'AWAITING_INPUT', initiative }),
     // Its initiative's own row names it.
     buildRecord({ id: 'b2', status: 'AWAITING_INPUT', initiative: { id: 'open', title: 'Goes on' } }),
