@@ -1,6 +1,7 @@
 import { adFollower } from './ads/follower.ts'
 import { automationFollower } from './automations/follower.ts'
 import { buildFollower } from './builds/follower.ts'
+import { caseFollower } from './cases/follower.ts'
 import { decisionFollower } from './decisions/follower.ts'
 import { designFollower } from './designs/follower.ts'
 import { observationFollower } from './observations/follower.ts'
@@ -24,4 +25,5 @@ export const FOLLOWERS = {
   sales: salesFollower,
   social: socialFollower,
   ads: adFollower,
+  cases: caseFollower,
 }

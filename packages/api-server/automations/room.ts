@@ -3,6 +3,7 @@ import { caseOf, isOfClosedCase, touchCaseOf } from '../cases/investigation.ts'
 import { reportCase } from '../cases/report-case-tool.ts'
 import { COMPANY_TOOLS } from '../company-tools.ts'
 import type { Room } from '../conversations/room.ts'
+import { leavesWork } from '../decisions/goes-on-from.ts'
 import { metricsContext } from '../insights/metrics-context.ts'
 import { recordReading } from '../insights/record-reading-tool.ts'
 import { salesContext } from '../sales/sales-context.ts'
@@ -46,6 +47,7 @@ export const automationRoom: Room = {
   tools: [...COMPANY_TOOLS, recordReading, saveLeadTool, saveSupportNotes, reportCase],
   mayBegin: (store, conversation, goesOn) =>
     goesOn || !isAtWork(store, conversation.subject_id!, caseOf(store, conversation)),
+  goesOnFrom: leavesWork,
   isOff: (store, conversation) =>
     !automationOf(store, conversation)?.enabled || isOfClosedCase(store, conversation),
   resumes: isStillWanted,

@@ -10,6 +10,7 @@ import {
 import type { ActionRow } from '../decisions/action-row.ts'
 import { executor, type Settlement } from '../decisions/executor.ts'
 import { requireSettled } from '../decisions/under-way.ts'
+import { happened } from '../happenings/happening.ts'
 import { findConnection } from '../integrations/connection.ts'
 import { askOnce, type Replied } from '../integrations/tool-server/ask-once.ts'
 import { catalogOf } from '../integrations/tool-server/catalog.ts'
@@ -34,6 +35,12 @@ export const operationRunner = executor(operationAction, {
       ({ preparation: other }) => other.operationId === operationId && other.target.id === target.id,
       PLACE,
     )
+  },
+
+  declined: ({ services: { store }, touch, action }) =>
+    happened(store, touch, 'operation', 'notDone', action),
+  settled({ services: { store }, touch, action }, _, state) {
+    if (state !== 'succeeded') happened(store, touch, 'operation', 'notDone', action)
   },
 
   async outside({ services, action, executionId, tryWrite }, { preparation }) {

@@ -65,7 +65,7 @@ const earlierProposals = (store: Store, workspaceId: string, { operationId, targ
 export const proposeOperationTool = agentTool({
   name: 'propose_operation',
   description:
-    'Ask the founder to carry out a prepared business operation, exactly as prepared. You are told here what became of it.',
+    'Ask the founder to carry out a prepared business operation, exactly as prepared. You are told here what became of it. If it isn’t done, your answer to the customer no longer lies ready: report their case again.',
   input: z.object({ preparationId: idOf('operation_preparations') }),
   run: ({ services, touch, conversation }, { preparationId }) =>
     proposeOperation(

@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { DAY_MS, type OperationPreparation } from '@quorvane/operating-contracts'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { receiveCase } from '../cases/receive-case.ts'
 import { checkConnections } from '../integrations/keep-checked.ts'
 import { MARINA_QUERY } from '../testing/company-database.ts'
 import { type CompanySystems, CREDIT_MARINA, startCompanySystems } from '../testing/company-tool-server.ts'
@@ -147,9 +148,10 @@ it('goes the whole way: registered, prepared, proposed, approved, done once and 
   expect(systems.toolServer.state.calls).toEqual([execution!.id])
 })
 
-async function agentAtWork() {
+const initiative = () => client.startMission.mutate({ workspaceSlug, objective: 'Thank the marinas' })
+async function agentAtWork(begin: () => Promise<{ sessionId: string }> = initiative) {
   await connectDevice(client)
-  const { sessionId } = await client.startMission.mutate({ workspaceSlug, objective: 'Thank the marinas' })
+  const { sessionId } = await begin()
   const executionId = (await client.getMission.query({ sessionId })).run!.id
   let calls = 0
   const use = async (name: string, input: object) =>
@@ -197,6 +199,36 @@ it('lets an agent ask for it in its conversation, and tells it what came of it',
   const given = { marina: 'marina-1', cents: 250 }
   expect(await use('prepare_operation', { ...repeated, arguments: given })).toMatchObject({ earlier: [done] })
 })
+
+it.each(['reject', 'approve'] as const)(
+  'leaves no answer ready that tells a customer of what was not done: %s',
+  async decision => {
+    await register()
+    const { store } = server.server.services
+    const messages = [{ author: 'customer' as const, content: 'Where is my credit?', at: '2026-03-02' }]
+    const reported = { title: 'Credit', customerRef: 'Eva', topic: '', messages }
+    const caseId = store.write(touch =>
+      receiveCase(store, touch, place.workspaceId, reported, { wakes: false }),
+    )
+    const { use } = await agentAtWork(async () => {
+      const { automations } = await client.listAutomations.query({ workspaceSlug })
+      const { id } = automations.find(({ config }) => config.name === 'Support')!
+      const { runId } = await client.runAutomation.mutate({ workspaceSlug, id, caseId })
+      const run = await client.getAutomationConversation.query({ workspaceSlug, runId })
+      return { sessionId: run.conversationId }
+    })
+    const { preparationId } = await prepare()
+    await use('propose_operation', { preparationId })
+    const found = { summary: 'We forgot it.', nextStep: 'Answer.', disposition: 'needs_reply' }
+    await use('report_case', { ...found, verification: { status: 'verified' }, reply: 'You have it.' })
+    const offered = async () => (await client.getCase.query({ caseId })).suggestions
+    expect(await offered()).toHaveLength(1)
+    systems.toolServer.state.answer = async () => ({ status: 'rejected' })
+    const { id: actionId, actionHash: expectedActionHash } = await proposal()
+    await client.decideAction.mutate({ actionId, decision, expectedActionHash })
+    expect(await offered()).toEqual([])
+  },
+)
 
 it('does two things to a record that were asked for together, but none of them twice', async () => {
   offerRefund()

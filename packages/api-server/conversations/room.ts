@@ -1,5 +1,6 @@
 // What makes a room in which the founder talks with an agent. Each kind is defined in the folder of its domain and
 // listed in `rooms.ts`; whatever handles conversations asks here and knows no kind by name.
+import type { ActionRow } from '../decisions/action-row.ts'
 import type { AgentTool } from '../host-tools/agent-tool.ts'
 import type { ChangedEntity } from '../live/records.ts'
 import type { OperatingSlug } from '../operating-documents/baseline/baseline.ts'
@@ -39,6 +40,8 @@ export interface Room {
    * waits; whoever lifts the hindrance starts the turn.
    */
   mayBegin?(store: Store, conversation: ConversationRow, goesOn: boolean): boolean
+  /** Of its proposals that the founder turned down: which its agent goes on from, and doesn't only hear of later. */
+  goesOnFrom?(turnedDown: ActionRow): boolean
   /** The founder ended its work or switched it off: its agent hears of decisions only with its next turn. */
   isOff?(store: Store, conversation: ConversationRow): boolean
   /** The founder speaks again where the work had ended. */

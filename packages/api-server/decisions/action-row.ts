@@ -1,9 +1,10 @@
 import type { ActionStatus, ActionType, Risk } from './records.ts'
 
-/** The reason on record of what the founder took back, such as a post, which says nothing of its words or film. */
-export const CANCELLED = 'Cancelled.'
-/** The same of a post that they were too late for: they are told to write the next one themselves. */
-export const CANCELLED_LATE = 'Cancelled, since its time had passed.'
+/**
+ * What “Rejected” stands for. Only what was turned down is to be better: taken back, such as a post, says nothing of its
+ * words or film, and of what isn't needed the initiative was closed.
+ */
+export type Ending = 'turned down' | 'taken back' | 'not needed'
 
 export interface ActionRow {
   id: string
@@ -17,6 +18,8 @@ export interface ActionRow {
   payload: string
   action_hash: string
   status: ActionStatus
+  /** Null unless it is “Rejected”. */
+  ending: Ending | null
   failure: string | null
   rejection_reason: string | null
   result_summary: string | null

@@ -8,7 +8,7 @@ import { owned } from '../store/owned.ts'
 import { fieldOf, idOf } from '../store/record-id.ts'
 import type { Touch } from '../store/store.ts'
 import { signedIn } from '../trpc.ts'
-import type { ActionRow } from './action-row.ts'
+import type { ActionRow, Ending } from './action-row.ts'
 import { dispatchSoon, queueExecution } from './execution.ts'
 import type { ActionStatus, Dispatch } from './records.ts'
 import { tellConversation } from './tell-conversation.ts'
@@ -20,7 +20,10 @@ const decisionInput = z.object({
   expectedActionHash: fieldOf('actions.action_hash').optional(),
   reason: z.string().trim().max(20_000).optional(),
 })
-type Decision = z.infer<typeof decisionInput>
+type Decision = z.infer<typeof decisionInput> & {
+  /** What a no stands for. */
+  ending?: Ending
+}
 
 export const decideAction = signedIn
   .input(decisionInput)
@@ -56,24 +59,25 @@ export function decide(services: Services, accountId: string, input: Decision): 
   const { store } = services
   try {
     return store.write(touch => {
-      const action = owned<ActionRow>(store, accountId, 'actions', input.actionId)
-      requireDecidable(action, input)
+      const waiting = owned<ActionRow>(store, accountId, 'actions', input.actionId)
+      requireDecidable(waiting, input)
       const decided =
         input.decision === 'approve'
-          ? approve(services, accountId, touch, action)
+          ? approve(services, accountId, touch, waiting)
           : {
               status: input.decision === 'revise' ? ('Revising' as const) : ('Rejected' as const),
               result: null,
             }
-      store.run(
-        `UPDATE actions SET status = ?, failure = NULL, rejection_reason = ?, result_summary = ?, decided_at = ?
-         WHERE id = ?`,
+      const action = store.get<ActionRow>(
+        `UPDATE actions SET status = ?, ending = ?, failure = NULL, rejection_reason = ?, result_summary = ?,
+         decided_at = ? WHERE id = ? RETURNING *`,
         decided.status,
+        input.decision === 'reject' ? (input.ending ?? 'turned down') : null,
         (input.decision !== 'approve' && input.reason) || null,
         decided.result,
         store.now().toISOString(),
-        action.id,
-      )
+        waiting.id,
+      )!
       settle(store, touch, action.workspace_id, action.id)
       const executor = services.executors.get(action.type)
       const decision = { services, accountId, action, touch }

@@ -242,7 +242,11 @@ export function withdraw(
   if (!changed) return false
   const action = actionOf(store, executionId)
   settleNews(store, touch, action.workspace_id, executionId)
-  store.run(`UPDATE actions SET status = 'Rejected', result_summary = ? WHERE id = ?`, summary, action.id)
+  store.run(
+    `UPDATE actions SET status = 'Rejected', ending = 'taken back', result_summary = ? WHERE id = ?`,
+    summary,
+    action.id,
+  )
   tellConversation(store, touch, action, { what: 'Cancelled', text: summary, agent: 'hears later' })
   return true
 }

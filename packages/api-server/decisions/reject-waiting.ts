@@ -16,7 +16,7 @@ export function rejectWaiting(
   ...values: string[]
 ) {
   const rejected = store.all<ActionRow>(
-    `UPDATE actions SET status = 'Rejected', rejection_reason = ?, decided_at = ?
+    `UPDATE actions SET status = 'Rejected', ending = 'not needed', rejection_reason = ?, decided_at = ?
      WHERE workspace_id = ? AND status = 'Pending' AND ${where} RETURNING *`,
     reason,
     store.now().toISOString(),

@@ -1,28 +1,21 @@
-import { actionReference, changeRuleAction, generateMediaAction } from '@quorvane/operating-contracts'
+import { actionReference } from '@quorvane/operating-contracts'
 import { owesTurn } from '../builds/tell-initiative.ts'
-import { type ConversationRow, conversationById, nameOf } from '../conversations/conversation.ts'
+import { conversationById, nameOf } from '../conversations/conversation.ts'
 import { addEvent } from '../conversations/events.ts'
 import { roomOf } from '../conversations/room.ts'
-import { isInitiative } from '../initiatives/own-record.ts'
 import { programOfPost } from '../programs/slot.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { eventOf, type News, tellAgent } from '../turns/tell-agent.ts'
-import { type ActionRow, CANCELLED, CANCELLED_LATE } from './action-row.ts'
+import type { ActionRow } from './action-row.ts'
+import { goesOnFrom } from './goes-on-from.ts'
 
 interface Outcome extends Pick<News, 'what' | 'text'> {
-  /** The agent goes on from here, hears of it with its next turn, or hears of what comes of it instead. */
+  /**
+   * The agent goes on from here, hears of it with its next turn, or hears of what comes of it instead. From what was turned
+   * down it goes on as its room says.
+   */
   agent: 'goes on' | 'hears later' | 'hears the outcome'
 }
-
-/**
- * Why that was rejected is mostly how it should be instead, also of a whole plan, and nothing else would let its agent go on
- * from it in time: an automation's next run, or the founder's look at a Build, may be a week away, when the day that they
- * named is over. No work waits for a rule, but in a discussion it is what the founder asked for.
- */
-const isItsWork = ({ kind }: ConversationRow, { type, proposer_id }: ActionRow) =>
-  !proposer_id &&
-  (kind === 'discussion' ||
-    ((isInitiative({ kind }) || kind === 'automation') && type !== changeRuleAction.type))
 
 /** What became of a proposal, in the conversation that it came from. */
 export function tellConversation(
@@ -46,13 +39,9 @@ export function tellConversation(
   // Its film's agent hears why, and writes it anew: whoever else did so, too, would have the film posted twice.
   const program = what === 'Rejected' && programOfPost(store, id)
   if (program) news.about!.name += ` from the program “${program}”, whose films’ agents write its posts`
-  // Nobody writes to the agent of a production: a no is all that it would ever hear of the take that it waits for.
-  const isAnswer =
-    conversation.kind === 'production' && action.type === generateMediaAction.type && what === 'Rejected'
-  const isTakenBack = text === CANCELLED || text === CANCELLED_LATE
-  const isCorrected =
-    what === 'Rejected' && !!text && !isTakenBack && !program && isItsWork(conversation, action)
-  const goesOn = agent === 'goes on' || isAnswer || isCorrected || owesTurn(store, missionId)
+  const isItsOwn = !action.proposer_id && !program
+  const goesOn =
+    agent === 'goes on' || (isItsOwn && goesOnFrom(conversation, action)) || owesTurn(store, missionId)
   if (agent === 'hears the outcome') addEvent(store, conversation, eventOf(news))
   else
     tellAgent(store, touch, missionId, news, {

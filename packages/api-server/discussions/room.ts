@@ -1,5 +1,6 @@
 import { COMPANY_TOOLS } from '../company-tools.ts'
 import type { Room } from '../conversations/room.ts'
+import { leavesWork } from '../decisions/goes-on-from.ts'
 import { begunInitiatives } from '../initiatives/discussion-handoff.ts'
 import { saveGoal } from '../work/save-goal-tool.ts'
 import { saveSetupBrief } from '../workspaces/setup-briefs.ts'
@@ -14,4 +15,6 @@ export const discussionRoom: Room = {
   guidance: ['decision-rules', 'research-a-question', 'write-for-customers'],
   situation: [begunInitiatives],
   tools: [...COMPANY_TOOLS, saveGoal, saveSetupBrief],
+  // A rule, too, is what the founder asked for here.
+  goesOnFrom: turnedDown => leavesWork(turnedDown) || !!turnedDown.rejection_reason,
 }

@@ -66,10 +66,15 @@ export interface Happenings {
     removed: Thing & { projectId: string }
   }
   post: {
-    /** The founder doesn't want it as it is. */
-    rejected: Thing & { reason: string | null }
+    /** The founder doesn't want it as it is, or took it back. */
+    rejected: Thing
     /** The service that publishes it has it, and may yet wait for its time. */
     sent: Thing
+  }
+  /** In the company's own systems, such as a refund. */
+  operation: {
+    /** The founder turned it down, or it failed, or nobody knows whether it was done. */
+    notDone: Thing & { mission_id: string | null }
   }
   /** On a social network. */
   account: {

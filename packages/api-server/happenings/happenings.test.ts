@@ -5,6 +5,7 @@ import { OpenWindow } from '../testing/open-window/open-window.ts'
 import { adCases, socialCases } from './testing/accounts.ts'
 import { automationCases } from './testing/automations.ts'
 import { buildCases } from './testing/builds.ts'
+import { caseCases } from './testing/cases.ts'
 import { decisionCases } from './testing/decisions.ts'
 import { designCases } from './testing/designs.ts'
 import { observationCases } from './testing/observations.ts'
@@ -28,6 +29,7 @@ const CASES: { [Name in keyof typeof FOLLOWERS]: CasesOf<(typeof FOLLOWERS)[Name
   sales: salesCases,
   social: socialCases,
   ads: adCases,
+  cases: caseCases,
 }
 
 let close = async () => {}

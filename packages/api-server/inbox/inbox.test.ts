@@ -4,6 +4,7 @@ import { beginDueRuns } from '../automations/begin-due-runs.ts'
 import { companySituation } from '../automations/situation/company-situation.ts'
 import { caseSituation } from '../cases/case-situation.ts'
 import type { ConversationRow } from '../conversations/conversation.ts'
+import { happened } from '../happenings/happening.ts'
 import { calls } from '../sample/sample-agent.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
 import type { Fault } from '../testing/outside-service.ts'
@@ -624,6 +625,18 @@ it.each([
     })
     // It can be sent from the thread alone.
     expect((await read()).thread.draft).toEqual({ text: 'Yes, two.', target })
+    // What it may tell of was never done.
+    const { conversation_id: mission_id } = at.services.store.get<{ conversation_id: string }>(
+      'SELECT conversation_id FROM runs ORDER BY rowid DESC LIMIT 1',
+    )!
+    at.services.store.write(touch =>
+      happened(at.services.store, touch, 'operation', 'notDone', {
+        id: 'refund',
+        workspace_id: workspaceId,
+        mission_id,
+      }),
+    )
+    expect((await read()).thread.draft).toBeNull()
   },
 )
 

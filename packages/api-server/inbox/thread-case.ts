@@ -133,6 +133,12 @@ export function hasOthersBeside(store: Store, { id, customer_ref }: CaseRow): bo
   )
 }
 
+/** What an agent wrote there holds no longer. */
+export function clearThread(store: Store, touch: Touch, caseId: string) {
+  const row = threadOf(store, caseId)
+  if (row && draftOf(row)?.by === 'agent') putDraft(store, touch, row, null)
+}
+
 /** What was written in the case stands in the thread, which alone can send it. */
 export function offerInThread(
   store: Store,

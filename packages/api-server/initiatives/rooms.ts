@@ -2,6 +2,7 @@ import { planAutomation } from '../automations/plan-automation-tool.ts'
 import { proposeBuild } from '../builds/propose-build-tool.ts'
 import { COMPANY_TOOLS } from '../company-tools.ts'
 import type { Room } from '../conversations/room.ts'
+import { leavesWork } from '../decisions/goes-on-from.ts'
 import { readDesign } from '../designs/read-design-tool.ts'
 import { requestDesign } from '../designs/request-design-tool.ts'
 import { recordReading } from '../insights/record-reading-tool.ts'
@@ -39,6 +40,7 @@ export const initiativeRoom: Room = {
     planAutomation,
     awaitReply,
   ],
+  goesOnFrom: leavesWork,
 }
 
 /** An initiative that the founder started from Growth. */

@@ -1,3 +1,4 @@
+import { generateMediaAction } from '@quorvane/operating-contracts'
 import { readDocument } from '../artifacts/read-document-tool.ts'
 import type { Room } from '../conversations/room.ts'
 import { readAssets } from '../creative/read-assets-tool.ts'
@@ -30,6 +31,8 @@ export const productionRoom: Room = {
     reviewVideoTool,
     renderCutTool,
   ],
+  // Nobody writes to its agent: a no is all that it would ever hear of the take that it waits for.
+  goesOnFrom: ({ type, rejection_reason: why }) => type === generateMediaAction.type || !!why,
   mayBegin: (store, { id }) => runById(store, id)?.paused === 0,
   // Nobody writes to its agent, or chooses its model.
   wayOn: { again: 'Resume the production to go on.', withOtherModel: null },

@@ -1,6 +1,8 @@
 import { sameClockIn } from '@quorvane/operating-contracts'
-import { CANCELLED } from '../decisions/action-row.ts'
+import { conversationById } from '../conversations/conversation.ts'
+import { goesOnFrom } from '../decisions/goes-on-from.ts'
 import type { Follower } from '../happenings/happening.ts'
+import { actionOfPost, findPost } from '../social/post.ts'
 import { tellAgent } from '../turns/tell-agent.ts'
 import { changeState, type ProgramRow } from './program.ts'
 import { giveWay } from './propose-cuts.ts'
@@ -22,16 +24,14 @@ export const programFollower = {
   },
   post: {
     /** Its film's agent goes on from what is to be better: nobody writes to it, or resumes a film that is ready. */
-    rejected(store, touch, { id, reason }) {
+    rejected(store, touch, { id, workspace_id }) {
       const slot = store.get<{ run_id: string }>('SELECT run_id FROM program_slots WHERE post_id = ?', id)
-      if (slot)
-        tellAgent(
-          store,
-          touch,
-          slot.run_id,
-          { what: 'Rejected', about: { kind: 'post', id, name: 'the post of this film' }, text: reason },
-          { goesOn: Boolean(reason) && reason !== CANCELLED },
-        )
+      if (!slot) return
+      const action = actionOfPost(store, findPost(store, workspace_id, id))
+      const about = { kind: 'post' as const, id, name: 'the post of this film' }
+      const news = { what: 'Rejected', about, text: action.rejection_reason }
+      const goesOn = goesOnFrom(conversationById(store, slot.run_id), action)
+      tellAgent(store, touch, slot.run_id, news, { goesOn })
     },
     /** At once: the programme's post of the same film waits beside it, and would be approved, too. */
     sent: giveWay,

@@ -598,13 +598,20 @@ it('posts the corrected film in place of the one that waits or was turned down',
   }
 })
 
-it('leaves a film alone whose post the founder cancelled', async () => {
+it.each([
+  ['', 0],
+  [' once its time had passed', 5 * DAY],
+])('leaves a film alone whose post the founder cancelled%s', async (_, later) => {
   const { id } = await activated()
   await pass(DAY)
   const [run] = await runsOf(id)
-  await finish(run!.id)
+  const mediaId = await film()
+  // Their own, written before the programme’s, stands in its place.
+  if (later) await wrote(mediaId, { kind: 'at', at: new Date(clock + DAY).toISOString(), timezone: 'UTC' })
+  await finish(run!.id, mediaId)
   const turns = () => at.services.store.all('SELECT status FROM runs WHERE conversation_id = ?', run!.id)
   const before = turns()
+  clock += later
   const [post] = await posts()
   await at.founder.cancelSocialPost({ ...own, postId: post!.id, expectedRevision: post!.revision })
   expect(turns()).toEqual(before)

@@ -27,7 +27,7 @@ export async function proposeCuts(services: Services) {
        LEFT JOIN social_posts p ON p.id = s.post_id LEFT JOIN actions a ON a.id = p.action_id
      WHERE (s.post_id IS NULL AND s.refusal IS NULL) OR c.media_id <> s.film_id
        -- Turned down for its words, which its agent wrote anew.
-       OR (a.status = 'Rejected' AND a.payload ->> '$.reason' IS NOT NULL
+       OR (a.ending = 'turned down' AND a.payload ->> '$.reason' IS NOT NULL
            AND r.post_text <> a.payload ->> '$.intent.text')`,
   )
   for (const slot of open) {

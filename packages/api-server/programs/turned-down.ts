@@ -11,7 +11,9 @@ export const turnedDown: GivenSource = (store, { id, workspace_id }) => {
        || (r.brief ->> '$.title') || '. ' || e.title || '. ' || e.description AS text, e.created_at AS at
      FROM program_slots this JOIN program_slots s ON s.program_id = this.program_id AND s.run_id <> this.run_id
        JOIN creative_runs r ON r.id = s.run_id JOIN conversation_events e ON e.conversation_id = r.id
-     WHERE this.run_id = ? AND e.title LIKE 'Rejected: %' AND e.description NOT LIKE 'Cancelled%'
+       LEFT JOIN social_posts p ON p.id = e.resource_id
+       JOIN actions a ON a.id = ifnull(p.action_id, e.resource_id) AND a.ending = 'turned down'
+     WHERE this.run_id = ? AND e.description <> ''
      ORDER BY e.created_at DESC LIMIT 10`,
     id,
   )

@@ -1,5 +1,4 @@
 import { z } from 'zod'
-import { CANCELLED, CANCELLED_LATE } from '../decisions/action-row.ts'
 import { decide } from '../decisions/decide-action.ts'
 import { dispatchSoon, queueExecution, settle, withdraw } from '../decisions/execution.ts'
 import type { Sent } from '../integrations/zernio/ask-zernio.ts'
@@ -31,9 +30,9 @@ export const cancelSocialPost = ofPost.mutation(async ({ ctx, input }): Promise<
   requireCurrent(post.revision, input.expectedRevision)
   if (post.action) {
     const isLate = post.scheduledAt !== null && post.scheduledAt <= store.now().toISOString()
-    // Whoever wrote it is not to take its words for refused.
-    const reason = isLate ? CANCELLED_LATE : CANCELLED
-    decide(ctx, account.id, { actionId: post.action.id, decision: 'reject', reason })
+    const reason = isLate ? 'Cancelled, since its time had passed.' : 'Cancelled.'
+    const { id: actionId } = post.action
+    decide(ctx, account.id, { actionId, decision: 'reject', ending: 'taken back', reason })
     store.write(touch => touch({ workspaceId: workspace.id, entity: 'social', id: seen.id }))
     return
   }

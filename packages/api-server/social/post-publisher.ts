@@ -50,11 +50,8 @@ export const postPublisher = executor(publishPostAction, {
   },
 
   declined({ services: { store }, touch, action }) {
-    const { id, rejection_reason: reason } = store.get<{ id: string; rejection_reason: string | null }>(
-      'SELECT p.id, a.rejection_reason FROM social_posts p JOIN actions a ON a.id = p.action_id WHERE a.id = ?',
-      action.id,
-    )!
-    happened(store, touch, 'post', 'rejected', { id, workspace_id: action.workspace_id, reason })
+    const { postId: id } = JSON.parse(action.payload) as PostPayload
+    happened(store, touch, 'post', 'rejected', { id, workspace_id: action.workspace_id })
   },
 
   async outside(approved, payload) {

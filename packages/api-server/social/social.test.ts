@@ -777,6 +777,20 @@ it.each([
   expect((await at.founder.getMission({ sessionId })).run).toMatchObject({ status: 'Queued' })
 })
 
+it.each([
+  ['took back', 0],
+  ['took back once its time had passed', 6],
+])('lets no agent go on from a post that the founder %s', async (_, hours) => {
+  const { sessionId } = await at.founder.startMission({ ...own, objective: 'Tell boaters' })
+  const time = { kind: 'at', at: inHours(5), timezone: 'UTC' }
+  const post = { text: 'Open until six', accounts: [{ accountId: 'x' }], time, reason: 'It is new.' }
+  const [made] = await at.agent.reports(sessionId, calls('propose_social_post', post))
+  await at.agent.ends(sessionId)
+  clock += hours * HOUR
+  await at.founder.cancelSocialPost(await change((made as { postId: string }).postId))
+  expect((await at.founder.getMission({ sessionId })).run).toMatchObject({ status: 'Completed' })
+})
+
 it('lets an agent propose a picture that it found in the library, and the founder decide', async () => {
   const { id: mediaId } = await picture(randomBytes(9))
   await switchedOn(['li', 'ig'])

@@ -125,6 +125,7 @@ it('never edits a step that founders’ folders have taken', () => {
     'f5ba1f89eea36e09',
     '904211552aa24cfe',
     'b000757f482979ee',
+    '72d5c21d9021395d',
   ])
 })
 
@@ -311,6 +312,24 @@ it('tells the day that a founder chose for a lead from that of the next follow-u
   )
   const isFollowUp = leads.map(({ document }) => JSON.parse(document).chosenDay === null)
   expect(isFollowUp).toEqual([true, false, false, true, false])
+  store.close()
+})
+
+it('tells what the founder turned down from what they took back, and from what was no longer needed', () => {
+  const rejected = (reason: string | null, result: string | null = null) =>
+    `INSERT INTO actions (id, workspace_id, type, risk, payload, action_hash, status, rejection_reason, result_summary, created_at)
+     VALUES (hex(randomblob(9)), 'w', 'start_build', 'Write', '{}', '', 'Rejected', ${reason && `'${reason}'`}, ${result && `'${result}'`}, '');`
+  writtenBy(
+    MIGRATIONS.findIndex(step => step.includes('what “Rejected” stood for')),
+    `INSERT INTO accounts (id, email, created_at) VALUES ('a', 'ada@example.com', '');
+     INSERT INTO workspaces (id, owner_id, slug, name, created_at) VALUES ('w', 'a', 'harbour', 'Harbour', '');
+     ${rejected(null)} ${rejected('On Thursday')} ${rejected('Cancelled.')}
+     ${rejected(null, 'Cancelled before it went out.')} ${rejected('The initiative was closed.')}`,
+  )
+  const store = new Store(folder, () => new Date())
+  expect(
+    store.all<{ ending: string }>('SELECT ending FROM actions ORDER BY rowid').map(row => row.ending),
+  ).toEqual(['turned down', 'turned down', 'taken back', 'taken back', 'not needed'])
   store.close()
 })
 

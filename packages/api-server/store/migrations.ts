@@ -1127,4 +1127,13 @@ export const MIGRATIONS = [
     WHERE last.id = sales_records.id AND last.kind = 'sent' AND abs(julianday(document ->> '$.dueDate') - julianday(day)
       - ifnull(waits ->> (touches - 1), waits ->> '$[#-1]')) <= 1;
   `,
+  `
+  -- Only the words beside it told what “Rejected” stood for.
+  ALTER TABLE actions ADD COLUMN ending TEXT;
+  UPDATE actions SET ending = CASE
+      WHEN result_summary IS NOT NULL
+        OR rejection_reason IN ('Cancelled.', 'Cancelled, since its time had passed.') THEN 'taken back'
+      WHEN rejection_reason = 'The initiative was closed.' THEN 'not needed' ELSE 'turned down' END
+    WHERE status = 'Rejected';
+  `,
 ]

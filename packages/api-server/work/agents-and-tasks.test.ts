@@ -130,8 +130,6 @@ it('lets the agent go on to the end once the founder has settled the last task b
 it.each([
   ['goes on from why the founder rejected its work', 'Ask for the page alone', 'Queued'],
   ['hears only later of a no without a reason', undefined, 'Completed'],
-  ['hears only later what the founder took back', 'Cancelled.', 'Completed'],
-  ['hears only later of a post taken back too late', 'Cancelled, since its time had passed.', 'Completed'],
 ] as const)('%s', async (_, reason, status) => {
   const taskId = await task({ title: 'Page', executor: 'build' })
   await approvePlan()
@@ -157,6 +155,23 @@ it('goes on from why the founder rejected its work while a Build waits for them'
   const { id: actionId } = queue.find(({ type }) => type === 'change_initiative_plan')!
   await at.founder.decideAction({ actionId, decision: 'reject', reason: 'Two posts, by Thursday' })
   expect((await at.founder.getMission({ sessionId: missionId })).run).toMatchObject({ status: 'Queued' })
+})
+
+it('lets a change of the plan take the place of one that still waits, and names the others', async () => {
+  await approvePlan()
+  const change = (summary: string, insteadOf?: string[]) =>
+    use<{ actionId: string; stillWaiting?: object[] }>('propose_plan_change', {
+      summary,
+      edits: [{ op: 'create', fields: { title: summary } }],
+      insteadOf,
+    })
+  const [thursday, letters] = [await change('On Thursday'), await change('Letters')]
+  expect(letters.stillWaiting).toEqual([{ actionId: thursday.actionId, summary: 'On Thursday' }])
+  const friday = await change('On Friday', [thursday.actionId])
+  expect(friday.stillWaiting).toEqual([{ actionId: letters.actionId, summary: 'Letters' }])
+  const queue = await at.founder.listDecisionQueue(own())
+  expect(queue).toMatchObject([{ id: letters.actionId }, { id: friday.actionId }])
+  await expect(change('On Sunday', [thursday.actionId])).rejects.toThrow('still waits')
 })
 
 it('goes on from why the founder rejected a whole plan', async () => {

@@ -1,7 +1,8 @@
 import { changePlanAction, type PayloadOf, workRequirements } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { conversationById, nameOf } from '../conversations/conversation.ts'
-import { propose } from '../decisions/propose.ts'
+import { propose, replace } from '../decisions/propose.ts'
+import { waitingOf } from '../decisions/waiting.ts'
 import { agentTool } from '../host-tools/agent-tool.ts'
 import { initiativeOf } from '../initiatives/own-record.ts'
 import { notFound, Refusal } from '../refusal.ts'
@@ -33,8 +34,14 @@ export const proposePlanChange = agentTool({
       )
       .min(1)
       .max(100),
+    insteadOf: z
+      .array(idOf('actions'))
+      .default([])
+      .describe(
+        'The actionId of each change that you asked for and now correct. Only these then no longer wait.',
+      ),
   }),
-  run({ services, touch, conversation }, { summary, edits }) {
+  run({ services, touch, conversation }, { summary, edits, insteadOf }) {
     const { store } = services
     const workspaceId = conversation.workspace_id
     const initiative = conversationById(store, conversation.initiative_id ?? conversation.id)
@@ -55,6 +62,15 @@ export const proposePlanChange = agentTool({
       missionId: initiative.id,
       ...(conversation.initiative_id && { proposerId: conversation.id }),
     }
+    const asked = waitingOf(store, workspaceId, changePlanAction).filter(
+      one => one.mission_id === initiative.id && one.proposer_id === (place.proposerId ?? null),
+    )
+    const corrected = asked.filter(({ id }) => insteadOf.includes(id))
+    if (corrected.length < insteadOf.length)
+      throw new Refusal(
+        'CONFLICT',
+        'Only a change that you asked for, and that still waits for the founder, can be corrected so.',
+      )
     const changes: PlanEdit[] = []
     const archived: string[] = []
     const placed: Record<string, string | null> = {}
@@ -87,7 +103,16 @@ export const proposePlanChange = agentTool({
       edits: changes,
       titles: titlesIn(store, workspaceId, changes),
     })
-    return { actionId: proposed.id }
+    replace(store, touch, workspaceId, corrected)
+    const beside = asked.filter(one => !corrected.includes(one))
+    return {
+      actionId: proposed.id,
+      // The founder would approve the outdated one, too.
+      ...(beside.length && {
+        stillWaiting: beside.map(({ id: actionId, payload }) => ({ actionId, summary: payload.summary })),
+        note: 'If this takes the place of one that is still waiting, ask for it again, insteadOf both.',
+      }),
+    }
   },
 })
 

@@ -14,7 +14,7 @@ export const decidedSince: GivenSource = (store, { id, workspace_id }) => {
        JOIN messages m ON m.conversation_id = c.id AND m.user_id IS NULL
        JOIN conversation_events e ON e.id = m.id AND e.resource_type = 'proposal'
        LEFT JOIN investigations its ON its.id = this.id LEFT JOIN investigations i ON i.id = c.id
-       LEFT JOIN actions a ON a.id = e.resource_id AND a.status = 'Rejected' AND a.rejection_reason <> ''
+       LEFT JOIN actions a ON a.id = e.resource_id AND a.ending = 'turned down' AND a.rejection_reason <> ''
      WHERE this.id = ? AND m.created_at < this.created_at AND (a.id IS NOT NULL OR i.case_id = its.case_id
        OR (its.id IS NULL OR NOT m.heard) AND m.created_at >= ${LAST_RUN})
      ORDER BY m.created_at DESC LIMIT 40`,

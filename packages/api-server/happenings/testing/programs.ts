@@ -59,15 +59,12 @@ export const programCases: CasesOf<typeof programFollower> = {
           payload: '{}',
           action_hash: '',
           status: 'Rejected',
+          rejection_reason: 'Too loud.',
         }
         store.insert('actions', { ...common, ...action, id: 'a' })
         store.insert('social_posts', { ...common, id: 'p', action_id: 'a', revision: 1, deliveries: '[]' })
         store.insert('program_slots', { ...common, run_id, program_id, version_id: '', post_id: 'p' })
-        happened(store, touch, 'post', 'rejected', {
-          id: 'p',
-          workspace_id: stage.workspace.id,
-          reason: 'Too loud.',
-        })
+        happened(store, touch, 'post', 'rejected', { id: 'p', workspace_id: stage.workspace.id })
       })
       await stage.founder.resumeCreativeRun({ ...stage, runId: run_id, expectedRevision: 0 })
       const { run } = await stage.mission(run_id)
