@@ -196,6 +196,7 @@ import { getSalesChat, sendSalesMessage, stopSalesRun } from './sales/sales-agen
 import { sendSalesDraftEmail, sendSalesDraftMessage } from './sales/send-draft.ts'
 import { syncSalesReplies } from './sales/sync-replies.ts'
 import { cancelSocialPost, retrySocialPost, settleSocialPost } from './social/change-post.ts'
+import { listFilmPosts } from './social/film-posts.ts'
 import { listChannelResults } from './social/list-channels.ts'
 import { listOutsidePosts } from './social/list-outside-posts.ts'
 import { getSocialPost, listSocialPosts } from './social/list-posts.ts'
@@ -325,6 +326,7 @@ export const appRouter = router({
   removeZernioConnection,
   saveZernioConnection,
   listSocialPosts,
+  listFilmPosts,
   listSocialResults,
   listOutsidePosts,
   listChannelResults,

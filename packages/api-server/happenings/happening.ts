@@ -61,6 +61,10 @@ export interface Happenings {
     cancelled: Thing
     reopened: Thing
   }
+  video: {
+    /** What was rendered of it no longer shows it. */
+    changed: Thing
+  }
   /** Of a video. */
   scene: {
     removed: Thing & { projectId: string }
@@ -68,8 +72,8 @@ export interface Happenings {
   post: {
     /** The founder doesn't want it as it is, or took it back. */
     rejected: Thing
-    /** The service that publishes it has it, and may yet wait for its time. */
-    sent: Thing
+    /** The founder wrote it, or it was sent with their approval. */
+    wanted: Thing
   }
   /** In the company's own systems, such as a refund. */
   operation: {

@@ -9,17 +9,30 @@ import { candidatesOf } from './candidates.ts'
 import { rendersOf } from './renders.ts'
 import { type CreativeRunRow, findRun } from './run.ts'
 
-/** Has a device render a candidate as it stands now. One cut of a version is enough. */
-export function orderCut(store: Store, touch: Touch, run: CreativeRunRow, projectId: string): string {
+/**
+ * Has a device render a candidate as it stands now. One cut of a version is enough. What was written to be posted with the
+ * cut before goes out with this one, too, unless it is written anew.
+ */
+export function orderCut(
+  store: Store,
+  touch: Touch,
+  run: CreativeRunRow,
+  projectId: string,
+  postText?: string,
+): string {
   const candidate = candidatesOf(store, run.id).find(({ id }) => id === projectId)
   if (!candidate) throw notFound('candidate')
   const { document, versionId } = candidate
   if (!document.scenes.length || document.scenes.some(({ selectedMediaId }) => !selectedMediaId))
     throw new Refusal('PRECONDITION_FAILED', 'Choose a take for every scene first.')
-  const known = rendersOf(store, run.id).find(
-    render => render.projectVersionId === versionId && render.status !== 'failed',
-  )
-  if (known) return known.id
+  touch({ workspaceId: run.workspace_id, entity: 'mission', id: run.id })
+  const cuts = rendersOf(store, run.id).filter(cut => cut.projectId === projectId)
+  const words = postText ?? cuts.at(-1)?.postText ?? null
+  const known = cuts.find(cut => cut.projectVersionId === versionId && cut.status !== 'failed')
+  if (known) {
+    store.run('UPDATE creative_renders SET post_text = ? WHERE id = ?', words, known.id)
+    return known.id
+  }
   const id = randomUUID()
   store.insert('creative_renders', {
     id,
@@ -29,9 +42,9 @@ export function orderCut(store: Store, touch: Touch, run: CreativeRunRow, projec
     project_version_id: versionId,
     document: JSON.stringify(document),
     status: 'queued',
+    post_text: words,
     created_at: store.now().toISOString(),
   })
-  touch({ workspaceId: run.workspace_id, entity: 'mission', id: run.id })
   store.callDevices({ workspaceId: run.workspace_id, work: id })
   return id
 }

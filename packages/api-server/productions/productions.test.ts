@@ -88,6 +88,25 @@ it('names the way on that its room has when its device went away', async () => {
   })
 })
 
+it('says where the founder answers what its agent asks', async () => {
+  const { founder, agent, workspaceSlug } = work
+  const { runId, run } = await started()
+  const input = { questions: [{ question: 'Which pier?' }] }
+  await agent.reports(runId, { kind: 'prompt', id: 'pier', asks: 'question', toolName: 'Ask', input })
+  const { nextAction, revision: expectedRevision } = await run()
+  expect(nextAction).toBe('Its agent has a question for you. Answer it under Decisions.')
+  await expect(founder.resumeCreativeRun({ workspaceSlug, runId, expectedRevision })).rejects.toThrow(
+    'under Decisions',
+  )
+  const [asked] = await founder.listDecisionQueue({ workspaceSlug })
+  await founder.answerRunPrompt({
+    id: asked!.kind === 'prompt' ? asked!.prompt.id : '',
+    decision: 'allow',
+    answers: { 'Which pier?': 'The old one.' },
+  })
+  expect((await run()).nextAction).toBeNull()
+})
+
 it('has one take waiting once the founder worded it anew, and goes on with that', async () => {
   const { founder, agent, workspaceSlug } = work
   const { runId, run, projectId, take } = await planned()

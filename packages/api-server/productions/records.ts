@@ -37,6 +37,8 @@ export interface CreativeRender {
   mediaId: string | null
   /** Set once the cut was accepted. */
   reviewId: string | null
+  /** The words that its agent wrote to go out with it. */
+  postText: string | null
   error: string | null
 }
 
@@ -66,7 +68,7 @@ export interface CreativeRun {
   authorizationActionId: string | null
   programId: string | null
   missionId: string | null
-  /** The words that its agent wrote to go out with the cut. */
+  /** Of the chosen cut. */
   postText: string | null
   /** How its agent ended its latest turn. */
   lastReply: string | null

@@ -8,7 +8,7 @@ import { candidatesOf } from './candidates.ts'
 import { orderCut } from './cuts.ts'
 import { rendersOf } from './renders.ts'
 import { reviewsOf } from './reviews.ts'
-import { changeRun, runById } from './run.ts'
+import { runById } from './run.ts'
 
 export const renderCutTool = agentTool({
   name: 'render_cut',
@@ -19,7 +19,7 @@ export const renderCutTool = agentTool({
     postText: outward(z.string().trim().min(1).max(SHORTEST_POST_LIMIT))
       .optional()
       .describe(
-        'What is posted with the film, word for word as its readers see it. Needed once where the production belongs to a content program, and anew where a correction of the film makes it untrue.',
+        'What is posted with this film, word for word as its readers see it. Needed once for each candidate where the production belongs to a content program, and anew where a correction of the film makes it untrue.',
       ),
   }),
   run({ services: { store }, touch, conversation }, { projectId, postText }) {
@@ -36,14 +36,13 @@ export const renderCutTool = agentTool({
           ? 'The founder must watch the footage first. End your turn; you are told when that happened.'
           : 'Review the footage of this version first.',
       )
-    if (run.program_id && !postText && !run.post_text)
+    const renderId = orderCut(store, touch, run, projectId, postText)
+    const cut = rendersOf(store, run.id).find(({ id }) => id === renderId)!
+    if (run.program_id && !cut.postText)
       throw new Refusal('BAD_REQUEST', 'Write the text of its post too: postText.')
-    if (postText) changeRun(store, run.id, { post_text: postText }, { raises: false })
-    const renderId = orderCut(store, touch, run, projectId)
     // Nobody is told again of one that is there.
-    const film = rendersOf(store, run.id).find(({ id }) => id === renderId)?.mediaId
-    const status = film
-      ? `This version is in the library as ${film} already. Review it.`
+    const status = cut.mediaId
+      ? `This version is in the library as ${cut.mediaId} already. Review it.`
       : 'It is being rendered.'
     return { renderId, status }
   },

@@ -14,6 +14,8 @@ export interface RenderRow {
   status: CreativeRender['status']
   media_id: string | null
   review_id: string | null
+  /** What its agent wrote to be posted with it. */
+  post_text: string | null
   error: string | null
   device_id: string | null
   /** How many devices took it up. */
@@ -32,6 +34,7 @@ export const rendersOf = (store: Store, runId: string): CreativeRender[] =>
     status: row.status,
     mediaId: row.media_id,
     reviewId: row.review_id,
+    postText: row.post_text,
     error: row.error,
   }))
 

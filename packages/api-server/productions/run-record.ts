@@ -37,10 +37,11 @@ export function runRecord(store: Store, row: CreativeRunRow): CreativeRun {
   )
   const allowing = actions.find(action => action.id === row.authorization_action_id)
   const authorization = allowing ? authorizationOf(store, allowing) : null
+  const turn = openRun(store, id)
   const isCurrent = (versionId: string) => candidates.some(candidate => candidate.versionId === versionId)
   const state = runState({
     isPaused: row.paused === 1,
-    isAtWork: openRun(store, id) !== undefined,
+    isAtWork: turn !== undefined,
     hasFootage: candidates.some(hasFootage),
     waitsForYes: pendingActions.length + pendingAllowances.length > 0,
     isGenerating: generations.some(isUnderWay),
@@ -55,6 +56,7 @@ export function runRecord(store: Store, row: CreativeRunRow): CreativeRun {
     revision: row.revision,
     state,
     nextAction:
+      (turn?.status === 'AwaitingInput' && ASKS) ||
       (state === 'generating' && generations.find(take => isUnderWay(take) && take.error)?.error) ||
       nextAction(state, openReview(reviews, candidates), renders),
     brief: briefOf(row),
@@ -81,13 +83,16 @@ export function runRecord(store: Store, row: CreativeRunRow): CreativeRun {
     authorizationActionId: authorization?.status === 'Executed' ? authorization.id : null,
     programId: row.program_id,
     missionId: row.mission_id,
-    postText: row.post_text,
+    postText: renders.find(({ id }) => id === row.selected_render_id)?.postText ?? null,
     lastReply: lastReply(store, id) ?? null,
     unconfirmed: generations.flatMap(({ unconfirmedExecutionId: executionId, request, error }) =>
       executionId ? [{ executionId, title: request.title, error }] : [],
     ),
   }
 }
+
+/** Its turn goes on with the answer, and with nothing else. */
+export const ASKS = 'Its agent has a question for you. Answer it under Decisions.'
 
 /** The founder changed it after it was rendered: another version that is finished doesn't make this one finished. */
 function waitsForCut(store: Store, runId: string, candidate: CreativeCandidate, renders: CreativeRender[]) {

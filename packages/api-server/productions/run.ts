@@ -16,8 +16,6 @@ export interface CreativeRunRow {
   authorization_action_id: string | null
   program_id: string | null
   mission_id: string | null
-  /** What its agent wrote to be posted with the cut. */
-  post_text: string | null
   created_at: string
   updated_at: string
 }
@@ -40,9 +38,7 @@ export const briefVersion = (row: CreativeRunRow) => actionHash(briefOf(row))
 export const changeRun = (
   store: Store,
   id: string,
-  fields: Partial<
-    Pick<CreativeRunRow, 'paused' | 'selected_render_id' | 'authorization_action_id' | 'post_text'>
-  >,
+  fields: Partial<Pick<CreativeRunRow, 'paused' | 'selected_render_id' | 'authorization_action_id'>>,
   { raises = true } = {},
 ) => {
   const columns = Object.keys(fields)

@@ -17,7 +17,7 @@ import { candidatesOf } from './candidates.ts'
 import type { CreativeRunSummary, OpenCreativeRun } from './records.ts'
 import { rendersOf } from './renders.ts'
 import { type CreativeRunRow, changeRun, findRun, runById } from './run.ts'
-import { runRecord, runSummary } from './run-record.ts'
+import { ASKS, runRecord, runSummary } from './run-record.ts'
 
 export const listCreativeRuns = inWorkspace.query(({ ctx: { store, workspace } }): CreativeRunSummary[] =>
   store
@@ -95,7 +95,9 @@ export const resumeCreativeRun = seenRun.mutation(({ ctx: { store, workspace }, 
 )
 
 export function resumeRun(store: Store, touch: Touch, run: CreativeRunRow) {
-  if (openRun(store, run.id)) throw new Refusal('CONFLICT', 'Its agent is at work already.')
+  const turn = openRun(store, run.id)
+  if (turn)
+    throw new Refusal('CONFLICT', turn.status === 'AwaitingInput' ? ASKS : 'Its agent is at work already.')
   changeRun(store, run.id, { paused: 0 })
   const content = run.revision === 0 ? 'Start with this brief.' : 'Go on from where the work stands now.'
   speak(store, touch, run.id, { userId: null, content }, 'production')

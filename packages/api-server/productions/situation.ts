@@ -2,6 +2,7 @@ import { generationsOf, isUnderWay } from '../creative/generation.ts'
 import { MODELS } from '../creative/models.ts'
 import { policyOf } from '../creative/spending.ts'
 import { mediaOfKinds } from '../media/media-of-kinds.ts'
+import { postsOfFilm } from '../social/film-posts.ts'
 import type { Store } from '../store/store.ts'
 import type { GivenSource } from '../turns/given/given-source.ts'
 import { usedOf } from './costs.ts'
@@ -26,7 +27,10 @@ export const productionSituation: GivenSource = (store, { id }) => {
     })),
     reviews: run.findings,
     cuts: run.renders,
-    postText: run.postText,
+    chosenCut: run.selectedRenderId,
+    posts: postsOfFilm(store, row.workspace_id, run.renders.find(({ mediaId }) => mediaId)?.mediaId).map(
+      ({ id: postId, intent: { text, media }, destinations }) => ({ postId, text, media, destinations }),
+    ),
     takesAskedFor: openTakes(store, row),
     costs: run.costs,
     // Costs are those of the whole production: what the allowance has left can't be told from them.

@@ -2,10 +2,12 @@ import { sameClockIn } from '@quorvane/operating-contracts'
 import { conversationById } from '../conversations/conversation.ts'
 import { goesOnFrom } from '../decisions/goes-on-from.ts'
 import type { Follower } from '../happenings/happening.ts'
-import { actionOfPost, findPost } from '../social/post.ts'
+import { postsOfFilm } from '../social/film-posts.ts'
+import { actionOfPost, findPost, postRecord } from '../social/post.ts'
 import { tellAgent } from '../turns/tell-agent.ts'
+import { takeBack } from './corrected-film.ts'
 import { changeState, type ProgramRow } from './program.ts'
-import { giveWay } from './propose-cuts.ts'
+import type { Slot } from './slot.ts'
 
 export const programFollower = {
   company: {
@@ -22,19 +24,46 @@ export const programFollower = {
         )
     },
   },
+  video: {
+    /** The founder would approve the film as it was. Its next cut is proposed anew. */
+    changed(store, touch, { id, workspace_id: workspaceId }) {
+      for (const { post_id: postId } of store.all<Slot>(
+        'SELECT s.* FROM program_slots s JOIN creative_renders c ON c.media_id = s.film_id WHERE c.project_id = ?',
+        id,
+      ))
+        takeBack(store, touch, workspaceId, postId, 'Its film is being corrected, and comes with a new post.')
+    },
+  },
   post: {
     /** Its film's agent goes on from what is to be better: nobody writes to it, or resumes a film that is ready. */
-    rejected(store, touch, { id, workspace_id }) {
+    rejected(store, touch, { id, workspace_id: workspaceId }) {
+      const row = findPost(store, workspaceId, id)
+      const { reason, intent } = postRecord(store, row)
+      // The founder's own had taken the place of the programme's, if only on one account. That is proposed anew.
+      if (reason === null) {
+        const others = postsOfFilm(store, workspaceId, intent.media[0]?.mediaId).map(other => other.id)
+        for (const postId of [id, ...others]) {
+          takeBack(store, touch, workspaceId, postId)
+          store.run('UPDATE program_slots SET post_id = NULL WHERE post_id = ?', postId)
+        }
+        return
+      }
       const slot = store.get<{ run_id: string }>('SELECT run_id FROM program_slots WHERE post_id = ?', id)
       if (!slot) return
-      const action = actionOfPost(store, findPost(store, workspace_id, id))
+      const action = actionOfPost(store, row)
       const about = { kind: 'post' as const, id, name: 'the post of this film' }
       const news = { what: 'Rejected', about, text: action.rejection_reason }
       const goesOn = goesOnFrom(conversationById(store, slot.run_id), action)
       tellAgent(store, touch, slot.run_id, news, { goesOn })
     },
-    /** At once: the programme's post of the same film waits beside it, and would be approved, too. */
-    sent: giveWay,
+    /** The programme's own of the same film would bring it there twice. What that leaves to post is proposed anew. */
+    wanted(store, touch, { id, workspace_id: workspaceId }) {
+      const { intent, destinations } = postRecord(store, findPost(store, workspaceId, id))
+      const isThere = (accountId: string) => destinations.some(one => one.accountId === accountId)
+      for (const other of postsOfFilm(store, workspaceId, intent.media[0]?.mediaId))
+        if (other.id !== id && other.destinations.some(({ accountId }) => isThere(accountId)))
+          takeBack(store, touch, workspaceId, other.id)
+    },
   },
   initiative: {
     abandoned(store, touch, { id }) {

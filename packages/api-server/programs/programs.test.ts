@@ -124,27 +124,52 @@ async function finish(runId: string, filmed?: string) {
 const posts = async () => (await at.founder.listSocialPosts(own)).posts
 
 /** What the founder writes for a film. */
-async function wrote(mediaId: string, time: Draft['time'] = { kind: 'on_approval' }) {
+async function wrote(
+  mediaId: string,
+  time: Draft['time'] = { kind: 'on_approval' },
+  text = 'In my own words.',
+  accountId = 'li',
+) {
   const { connectionId } = await at.founder.listSocialAccounts(own)
   const draft = {
     connectionId: connectionId!,
     missionId: null,
-    text: 'In my own words.',
+    text,
     media: [{ mediaId }],
-    destinations: [{ accountId: 'li', caption: null, settings: {} }],
+    destinations: [{ accountId, caption: null, settings: {} }],
     time,
   }
   await at.founder.proposeSocialPost({ ...own, draft, requestKey: randomUUID() })
   return (await posts()).at(-1)!
 }
-async function corrected(runId: string) {
+async function corrected(runId: string, candidateId?: string) {
   const mediaId = await film()
-  finishProduction(at.services.store, workspaceId, runId, mediaId)
+  finishProduction(at.services.store, workspaceId, runId, mediaId, candidateId)
   const run = (await at.founder.getCreativeRun({ ...own, runId }))!
   const { id: renderId } = run.renders.find(render => render.mediaId === mediaId)!
   await at.founder.selectCreativeRender({ ...own, runId, expectedRevision: run.revision, renderId })
   for (let looks = 0; looks < 2; looks++) await proposeCuts(at.services)
   return mediaId
+}
+async function storyboard(runId: string, title: string) {
+  const scene = { title: 'Berth', prompt: 'A berth.', durationSeconds: 5, selectedMediaId: await film() }
+  const [{ projectId }] = (await at.agent.reports(
+    runId,
+    calls('save_candidate', { title, script: 'Look.', scenes: [scene] }),
+  )) as [{ projectId: string }]
+  return projectId
+}
+/** The agent leaves it to the founder, who watches and is content. */
+async function judged(runId: string, projectId: string, stage: 'footage' | 'final') {
+  const findings = [{ criterionId: 'main-message', verdict: 'unknown', note: 'Please watch.' }]
+  await at.agent.reports(runId, calls('review_video', { projectId, stage, findings }))
+  const run = (await at.founder.getCreativeRun({ ...own, runId }))!
+  await at.founder.confirmCreativeReview({
+    ...own,
+    review: run.findings.findLast(review => review.stage === stage)!,
+    expectedRunRevision: run.revision,
+    confirmedCriterionIds: ['main-message'],
+  })
 }
 const decide = (
   { action }: { action: { id: string; hash: string } | null },
@@ -238,23 +263,8 @@ it('posts what the agent wrote for the film, and orders no cut without it', asyn
   const [begun] = await runsOf(programId)
   const { id: runId, brief } = begun!
   expect(brief.guidance).toContain('posted on:\n- LinkedIn')
-  const scene = { title: 'Berth', prompt: 'A berth.', durationSeconds: 5, selectedMediaId: await film() }
-  const candidate = { title: 'Depth', script: 'Look.', scenes: [scene] }
-  const [{ projectId }] = (await agent.reports(runId, calls('save_candidate', candidate))) as [
-    { projectId: string },
-  ]
-  /** The agent leaves it to the founder, who watches and is content. */
-  const judge = async (stage: 'footage' | 'final') => {
-    const findings = [{ criterionId: 'main-message', verdict: 'unknown', note: 'Please watch.' }]
-    await agent.reports(runId, calls('review_video', { projectId, stage, findings }))
-    const run = (await founder.getCreativeRun({ ...own, runId }))!
-    await founder.confirmCreativeReview({
-      ...own,
-      review: run.findings.find(review => review.stage === stage)!,
-      expectedRunRevision: run.revision,
-      confirmedCriterionIds: ['main-message'],
-    })
-  }
+  const projectId = await storyboard(runId, 'Depth')
+  const judge = (stage: 'footage' | 'final') => judged(runId, projectId, stage)
   await judge('footage')
   const order = (words: object) => agent.reports(runId, calls('render_cut', { projectId, ...words }))
   await expect(order({})).rejects.toThrow('Write the text of its post too')
@@ -277,6 +287,75 @@ it('posts what the agent wrote for the film, and orders no cut without it', asyn
   for (let looks = 0; looks < 2; looks++) await proposeCuts(at.services)
   const waiting = (await posts()).filter(({ status }) => status === 'awaiting_approval')
   expect(waiting.map(({ intent }) => intent.text)).toEqual(['Know your draught.'])
+})
+
+it('posts each version of a film with the words that were written for it', async () => {
+  const { agent, founder } = at
+  const { id: programId } = await activated()
+  await pass(DAY)
+  const [{ id: runId } = { id: '' }] = await runsOf(programId)
+  for (const title of ['Sea first', 'Warm first']) {
+    const projectId = await storyboard(runId, title)
+    await judged(runId, projectId, 'footage')
+    const order = (words: object) => agent.reports(runId, calls('render_cut', { projectId, ...words }))
+    await expect(order({})).rejects.toThrow('Write the text of its post too')
+    const [{ renderId }] = (await order({ postText: `${title}, then the price.` })) as [{ renderId: string }]
+    await agent.ends(runId)
+    await agent.renders(renderId, await keptFilm())
+    await judged(runId, projectId, 'final')
+  }
+  await agent.ends(runId)
+  const proposed = async () => {
+    await proposeCuts(at.services)
+    const waiting = (await posts()).filter(({ status }) => status === 'awaiting_approval')
+    return waiting.map(({ intent }) => intent.text)
+  }
+  expect(await proposed()).toEqual(['Warm first, then the price.'])
+  const choose = async (nth: 0 | 1) => {
+    const { renders, revision: expectedRevision } = (await founder.getCreativeRun({ ...own, runId }))!
+    const { id: renderId } = renders[nth]!
+    await founder.selectCreativeRender({ ...own, runId, expectedRevision, renderId })
+    return renders[nth]!
+  }
+  const { id: renderId, mediaId } = await choose(0)
+  expect(await proposed()).toEqual(['Sea first, then the price.'])
+  const { situation } = givenTo(at.services.store, conversationById(at.services.store, runId))
+  expect(situation).toContain(`"chosenCut":"${renderId}"`)
+  // The founder's own post of it begins with them, too, and as long as they are unchanged they go with the film.
+  const { postText } = (await founder.getCreativeRun({ ...own, runId }))!
+  await wrote(mediaId!, undefined, postText!)
+  expect(await proposed()).toEqual(['Sea first, then the price.'])
+  await choose(1)
+  expect(await proposed()).toEqual(['Warm first, then the price.'])
+})
+
+it('knows of a film where it is out and where a post of it waits, with any of its cuts', async () => {
+  const { id } = await activated(['li', 'ig'])
+  await pass(DAY)
+  const [run] = await runsOf(id)
+  const first = await finish(run!.id)
+  const there = async (mediaId: string) => {
+    const found = await at.founder.listFilmPosts({ ...own, mediaId })
+    return found.flatMap(({ destinations }) => destinations.map(one => [one.accountId, one.status]))
+  }
+  expect(await there(first)).toEqual([
+    ['li', 'awaiting_approval'],
+    ['ig', 'awaiting_approval'],
+  ])
+  await decide(await wrote(first), 'approve')
+  for (let looks = 0; looks < 2; looks++) {
+    clock += HOUR
+    await followPosts(at.services)
+  }
+  expect(await there(first)).toEqual([['li', 'published']])
+  const second = await corrected(run!.id)
+  expect(await there(second)).toEqual([
+    ['li', 'published'],
+    ['ig', 'awaiting_approval'],
+  ])
+  await decide((await posts()).at(-1)!, 'reject')
+  expect(await there(second)).toEqual([['li', 'published']])
+  expect(await there(await film())).toEqual([])
 })
 
 it('tells the networks that a cut is generated where an earlier generated film is in it', async () => {
@@ -340,29 +419,29 @@ it('proposes no second post of a film that the founder took first', async () => 
 })
 
 it.each([
-  ['the programme’s was turned down', async () => decide((await posts())[0]!, 'reject'), 1],
-  ['the programme’s waits, too', async () => {}, 2],
-])('keeps the founder’s words and time with a corrected film where %s', async (_, before, waiting) => {
-  const { id } = await activated()
-  await pass(DAY)
-  const [run] = await runsOf(id)
-  const first = await finish(run!.id)
-  await before()
-  const friday = { kind: 'at' as const, at: new Date(clock + 4 * DAY).toISOString(), timezone: 'UTC' }
-  const written = await wrote(first, friday)
-  const second = await corrected(run!.id)
-  // Its time has passed, and still its words are there.
-  clock += 5 * DAY
-  const third = await corrected(run!.id)
-  expect(second).not.toBe(third)
-  const now = (await posts()).filter(({ status }) => status === 'awaiting_approval')
-  expect(now).toHaveLength(waiting)
-  expect(now.map(({ intent }) => intent.media[0]!.mediaId)).toEqual(now.map(() => third))
-  expect(now.find(post => post.id === written.id)?.intent).toMatchObject({
-    text: 'In my own words.',
-    time: friday,
-  })
-})
+  ['was turned down', async () => decide((await posts())[0]!, 'reject')],
+  ['waited', async () => {}],
+])(
+  'keeps the founder’s words and time with a corrected film whose post by the programme %s',
+  async (_, before) => {
+    const { id } = await activated()
+    await pass(DAY)
+    const [run] = await runsOf(id)
+    const first = await finish(run!.id)
+    await before()
+    const friday = { kind: 'at' as const, at: new Date(clock + 4 * DAY).toISOString(), timezone: 'UTC' }
+    const written = await wrote(first, friday)
+    const second = await corrected(run!.id)
+    // Its time has passed, and still its words are there.
+    clock += 5 * DAY
+    const third = await corrected(run!.id)
+    expect(second).not.toBe(third)
+    const now = (await posts()).filter(({ status }) => status === 'awaiting_approval')
+    expect(now).toMatchObject([
+      { id: written.id, intent: { text: 'In my own words.', time: friday, media: [{ mediaId: third }] } },
+    ])
+  },
+)
 
 it('finds what the founder wrote for a film that the programme could not post', async () => {
   const { id } = await activated()
@@ -450,7 +529,7 @@ it('follows the correction of a film that belongs to no series, too', async () =
 })
 
 it('says so once while the programme can’t ask the networks about its own post', async () => {
-  const { id } = await activated()
+  const { id } = await activated(['li', 'ig'])
   await pass(DAY)
   const [run] = await runsOf(id)
   const first = await finish(run!.id)
@@ -468,7 +547,7 @@ it('says so once while the programme can’t ask the networks about its own post
 })
 
 it('brings the latest film into the founder’s own post when it was corrected twice while nobody could ask the networks', async () => {
-  const { id } = await activated()
+  const { id } = await activated(['li', 'ig'])
   await pass(DAY)
   const [run] = await runsOf(id)
   await wrote(await finish(run!.id))
@@ -537,27 +616,78 @@ it('proposes a film no more once it was published, however often it is corrected
 })
 
 it.each([
-  ['gives way', 'there', ['li'], 0],
-  ['goes on waiting', 'only on one of its accounts', ['li', 'ig'], 1],
-])('%s once the founder posted the film in their own words %s', async (_, __, accounts, waiting) => {
+  ['nowhere', 'there', ['li'], []],
+  ['only where it is not yet', 'on one of its accounts', ['li', 'ig'], [['ig']]],
+])('posts a film %s once the founder wrote for it %s', async (_, __, accounts, left) => {
   const { id } = await activated(accounts)
   await pass(DAY)
   const [run] = await runsOf(id)
   const written = await wrote(await finish(run!.id))
-  await proposeCuts(at.services)
-  const still = async () => (await posts()).filter(({ status }) => status === 'awaiting_approval')
-  expect(await still()).toHaveLength(2)
-  await decide(written, 'approve')
+  const waiting = async () => {
+    const still = (await posts()).filter(({ status }) => status === 'awaiting_approval')
+    return still.map(({ destinations }) => destinations.map(({ accountId }) => accountId))
+  }
   // At once: whoever goes on to what else waits would post it twice.
-  expect(await still()).toHaveLength(waiting)
+  expect(await waiting()).toEqual([['li']])
+  await proposeCuts(at.services)
+  expect(await waiting()).toEqual([['li'], ...left])
+  await decide(written, 'approve')
   for (let looks = 0; looks < 2; looks++) {
     clock += HOUR
     await followPosts(at.services)
   }
   await proposeCuts(at.services)
-  expect(await still()).toHaveLength(waiting)
+  expect(await waiting()).toEqual(left)
   await corrected(run!.id)
-  expect(await still()).toHaveLength(waiting)
+  expect(await waiting()).toEqual(left)
+})
+
+it.each([
+  ['in its place', ['li'], false],
+  ['on one of its accounts', ['li', 'ig'], false],
+  ['after another account got it', ['li'], true],
+])(
+  'posts a film again as the programme wrote it once the founder rejects what they wrote %s',
+  async (_, accounts, isElsewhere) => {
+    const { id } = await activated(accounts)
+    await pass(DAY)
+    const [run] = await runsOf(id)
+    const film = await finish(run!.id)
+    if (isElsewhere) await decide(await wrote(film, undefined, undefined, 'ig'), 'approve')
+    const { action } = await wrote(film)
+    await proposeCuts(at.services)
+    await at.founder.decideAction({ actionId: action!.id, decision: 'reject', reason: 'Not in my words.' })
+    await proposeCuts(at.services)
+    const waiting = (await posts()).filter(({ status }) => status === 'awaiting_approval')
+    expect(waiting).toMatchObject([{ destinations: accounts.map(accountId => ({ accountId })) }])
+    // Nothing was said of the film: its agent has nothing to make better.
+    expect((await runsOf(id))[0]!.state).toBe('ready')
+  },
+)
+
+
+it('offers no post of a film while it is corrected, and one of its new cut', async () => {
+  const { id } = await activated()
+  await pass(DAY)
+  const [run] = await runsOf(id)
+  const first = await finish(run!.id)
+  const waiting = async () =>
+    (await posts()).flatMap(({ status, intent }) =>
+      status === 'awaiting_approval' ? intent.media.map(({ mediaId }) => mediaId) : [],
+    )
+  expect(await waiting()).toEqual([first])
+  const { id: projectId, document } = (await runsOf(id))[0]!.candidates[0]!
+  const edited = { ...document, scenes: document.scenes.map(scene => ({ ...scene, title: '690 kr each' })) }
+  await at.founder.saveVideoProject({
+    ...own,
+    projectId,
+    expectedRevision: document.revision,
+    document: edited,
+  })
+  await proposeCuts(at.services)
+  expect(await waiting()).toEqual([])
+  const second = await corrected(run!.id, projectId)
+  expect(await waiting()).toEqual([second])
 })
 
 it('posts the corrected film in place of the one that waits or was turned down', async () => {

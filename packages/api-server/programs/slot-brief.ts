@@ -9,13 +9,11 @@ import {
 } from '@quorvane/operating-contracts'
 import type { z } from 'zod'
 import { findAssets } from '../creative/find-assets.ts'
-import type { PostPayload } from '../social/post.ts'
+import { postsOfFilm } from '../social/film-posts.ts'
 import type { Store } from '../store/store.ts'
 import { findFormat } from './formats.ts'
 import { postedTo } from './posted-to.ts'
-import { postOfSlot } from './posts-of-film.ts'
 import { editedOf, type ProgramRow } from './program.ts'
-import type { Slot } from './slot.ts'
 
 /** Where the format doesn't say it. */
 const USUAL_SECONDS = 15
@@ -63,16 +61,15 @@ export function slotBrief(store: Store, row: ProgramRow): z.output<typeof creati
 /** A series begins anew after its last topic, and its followers would see the same again. */
 function saidBefore(store: Store, programId: string, topic: string): string {
   const [latest] = store
-    .all<Slot>(
-      `SELECT s.* FROM program_slots s JOIN creative_runs r ON r.id = s.run_id
-       WHERE s.program_id = ? AND r.brief ->> '$.topic' = ? ORDER BY s.rowid DESC`,
+    .all<{ workspace_id: string; film_id: string }>(
+      `SELECT s.workspace_id, s.film_id FROM program_slots s JOIN creative_runs r ON r.id = s.run_id
+       WHERE s.program_id = ? AND r.brief ->> '$.topic' = ? AND s.film_id IS NOT NULL ORDER BY s.rowid DESC`,
       programId,
       topic,
     )
-    .flatMap(slot => postOfSlot(store, slot) ?? [])
+    .flatMap(({ workspace_id, film_id }) => postsOfFilm(store, workspace_id, film_id))
   if (!latest) return ''
-  const { intent } = JSON.parse(latest.payload) as PostPayload
-  return `This series had a film on this topic before. Show and say something else of it than its post did: “${intent.text.slice(0, 2000)}”`
+  return `This series had a film on this topic before. Show and say something else of it than its post did: “${latest.intent.text.slice(0, 2000)}”`
 }
 
 /** What the library holds for the format's tags. */

@@ -88,8 +88,9 @@ export async function samplePrograms(scene: WorkspaceScene) {
     store.write(() => {
       const program = findProgram(store, workspaceId, id)
       const runId = createRun(store, workspaceId, { brief: slotBrief(store, program), programId: id })
-      changeRun(store, runId, { paused: 0, post_text: POSTS[index]! })
+      changeRun(store, runId, { paused: 0 })
       finishProduction(store, workspaceId, runId, filmId)
+      store.run('UPDATE creative_renders SET post_text = ? WHERE run_id = ?', POSTS[index]!, runId)
       store.insert('program_slots', {
         run_id: runId,
         workspace_id: workspaceId,

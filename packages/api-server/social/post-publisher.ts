@@ -80,7 +80,7 @@ export const postPublisher = executor(publishPostAction, {
     if (state === 'unconfirmed')
       store.run('UPDATE social_posts SET look_at = ? WHERE id = ?', fromNow(store, AHEAD_MS), postId)
     if (state === 'succeeded')
-      happened(store, touch, 'post', 'sent', { id: postId, workspace_id: action.workspace_id })
+      happened(store, touch, 'post', 'wanted', { id: postId, workspace_id: action.workspace_id })
   },
 })
 

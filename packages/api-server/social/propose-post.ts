@@ -17,6 +17,7 @@ import type { Services } from '../context.ts'
 import { findConversationIn } from '../conversations/conversation.ts'
 import { propose } from '../decisions/propose.ts'
 import { proposeOnce } from '../decisions/propose-once.ts'
+import { happened } from '../happenings/happening.ts'
 import { checkPost } from '../integrations/zernio/posts.ts'
 import { notFound } from '../refusal.ts'
 import { idOf, madeId } from '../store/record-id.ts'
@@ -66,6 +67,7 @@ export const proposeSocialPost = inWorkspace
           { workspaceId: workspace.id, procedure: 'proposeSocialPost', requestKey, draft },
           () => {
             const postId = proposePost(ctx, touch, { workspaceId: workspace.id, missionId }, draft)
+            happened(store, touch, 'post', 'wanted', { id: postId, workspace_id: workspace.id })
             const { action_id: actionId } = findPost(store, workspace.id, postId)
             return { actionId, answer: { status: 'proposed' as const, postId } }
           },

@@ -126,6 +126,7 @@ it('never edits a step that founders’ folders have taken', () => {
     '904211552aa24cfe',
     'b000757f482979ee',
     '72d5c21d9021395d',
+    '31211134c8e10235',
   ])
 })
 

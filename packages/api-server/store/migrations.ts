@@ -1136,4 +1136,10 @@ export const MIGRATIONS = [
       WHEN rejection_reason = 'The initiative was closed.' THEN 'not needed' ELSE 'turned down' END
     WHERE status = 'Rejected';
   `,
+  `
+  -- What is posted with a film stands with the cut that it was written for. Of earlier ones only the last words are known.
+  ALTER TABLE creative_renders ADD COLUMN post_text TEXT;
+  UPDATE creative_renders SET post_text = (SELECT post_text FROM creative_runs WHERE id = run_id);
+  ALTER TABLE creative_runs DROP COLUMN post_text;
+  `,
 ]

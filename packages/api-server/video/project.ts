@@ -65,6 +65,7 @@ export function saveProject(
     id,
   )
   touch({ workspaceId, entity: 'video', id })
+  happened(store, touch, 'video', 'changed', { id, workspace_id: workspaceId })
   const left = document.scenes.map(scene => scene.id)
   for (const scene of earlier.scenes)
     if (!left.includes(scene.id))

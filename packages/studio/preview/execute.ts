@@ -168,11 +168,13 @@ async function gather(
     `The page did not load within ${seconds(limits.loadMs)}; one of its scripts may never end`,
     signal,
   )
-  for (const action of actions) await step(surface.evaluate(actionScript(action)))
-  await step(surface.evaluate(SETTLE_DOCUMENT_SCRIPT))
-  // What a page draws a moment after loading counts towards its height.
+  const settle = () => step(surface.evaluate(SETTLE_DOCUMENT_SCRIPT))
+  await settle()
+  // What a page draws a moment after loading counts towards its height. What an action opens may close with the next scroll.
   if (whole) await step(surface.evaluate(visitPageScript(whole.most)))
-  else if (vision) await step(surface.evaluate(STILLNESS_SCRIPT))
+  for (const action of actions) await step(surface.evaluate(actionScript(action)))
+  if (actions.length) await settle()
+  if (vision && (actions.length || !whole)) await step(surface.evaluate(STILLNESS_SCRIPT))
   evidence.dom = await step(surface.evaluate<DomEvidence>(DOM_EVIDENCE_SCRIPT))
   const height = whole ? pictureHeight(whole, evidence.dom.height) : viewport.height
   const isLong = height > viewport.height

@@ -138,6 +138,20 @@ const LONG_PAGE = `<!doctype html><html><head><style>
       .observe(document.querySelector('.shy'))
   </script></body></html>`
 
+test('a long page is pictured as an action left it, though what that opened closes with a scroll', async () => {
+  const { screenshot } = await preview(
+    `<body style="margin:0"><button id="b" style="height:50px" onclick="menu.hidden = false">Menu</button>
+     <div id="menu" hidden style="height:50px;background:rgb(0,0,255)"></div><div style="height:900px"></div>
+     <script>addEventListener('scroll', () => { menu.hidden = true })</script>`,
+    {
+      vision: true,
+      whole: { least: 200, most: 16_000 },
+      actions: [{ type: 'click', selector: '#b' }],
+    },
+  )
+  expect(await colorAt(screenshot, 150, 75)).toEqual({ size: [300, 1000], color: [0, 0, 255] })
+})
+
 test('a long page is laid out in its window and pictured whole, with its bars at the foot', async () => {
   const { screenshot, metrics, probeResult } = await preview(LONG_PAGE, {
     vision: true,

@@ -96,6 +96,15 @@ export function useSocialPost(postId: string) {
   return { post: read.data, ...loadState(read) }
 }
 
+/** Where a film is posted or is to be; of a production, with any of its cuts. */
+export function useFilmPosts(mediaId: string | undefined) {
+  const own = useOwnWorkspace()
+  const read = useQuery(
+    useTRPC().listFilmPosts.queryOptions(own === skipToken || !mediaId ? skipToken : { ...own, mediaId }),
+  )
+  return read.data ?? NO_POSTS
+}
+
 /** What each published post earned on each account. */
 export function useSocialResults() {
   const read = useQuery(useTRPC().listSocialResults.queryOptions(useOwnWorkspace()))

@@ -46,6 +46,7 @@ const READS_OF = new Map<string, ReadsOf>([
         'listWorkspaceOperationActions',
         'listSocialPosts',
         'getSocialPost',
+        'listFilmPosts',
         'listAds',
         'listInitiativeAds',
         'getAdCeiling',
@@ -121,6 +122,7 @@ const READS_OF = new Map<string, ReadsOf>([
       every(
         'listSocialPosts',
         'getSocialPost',
+        'listFilmPosts',
         'listSocialResults',
         'listSocialAccounts',
         'listAds',

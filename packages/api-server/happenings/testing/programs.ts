@@ -1,5 +1,6 @@
 import { expect } from 'vitest'
 import type { programFollower } from '../../programs/follower.ts'
+import { finishProduction } from '../../sample/finish-production.ts'
 import { production } from '../../testing/requests/films.ts'
 import { happened } from '../happening.ts'
 import type { CasesOf, Stage } from './stage.ts'
@@ -33,7 +34,49 @@ async function program({ founder, services: { store }, workspaceSlug, missionId 
 const state = async ({ founder, workspaceSlug }: Stage) =>
   (await founder.listContentPrograms({ workspaceSlug }))[0]!.document.state
 
+const POSTS = `SELECT id, status FROM actions WHERE type = 'publish_social_post'`
+
+/** A finished film of a series, whose post waits for the founder. */
+async function seriesFilm(stage: Stage) {
+  const { store } = stage.services
+  const program_id = await program(stage)
+  const { runId: run_id } = await production({ founder: stage.founder, own: stage }, {})
+  const common = { workspace_id: stage.workspace.id, created_at: '' }
+  const intent = {
+    media: [{ mediaId: 'film', kind: 'video' }],
+    destinations: [{ accountId: 'li', platform: 'linkedin' }],
+    time: { kind: 'on_approval' },
+  }
+  const post = (postId: string, reason: string | null) => {
+    const payload = JSON.stringify({ postId, reason, intent, labels: { li: 'Havn' } })
+    const action = { type: 'publish_social_post', risk: 'Write', action_hash: '', status: 'Pending' }
+    store.insert('actions', { ...common, ...action, id: postId, payload })
+    const deliveries = JSON.stringify([{ accountId: 'li', status: 'pending' }])
+    store.insert('social_posts', { ...common, id: postId, action_id: postId, revision: 1, deliveries })
+  }
+  const projectId = store.write(() => {
+    const file = { ...common, mime_type: 'video/mp4' }
+    store.insert('uploads', { ...file, key: 'film', bytes: 1 })
+    store.insert('media', { ...file, id: 'film', storage_key: 'film', title: 'Depth' })
+    post('programmes', 'The program produced it.')
+    const slot = { run_id, program_id, version_id: '', post_id: 'programmes', film_id: 'film' }
+    store.insert('program_slots', { ...common, ...slot })
+    return finishProduction(store, stage.workspace.id, run_id, 'film')
+  })
+  return { post, projectId }
+}
+
 export const programCases: CasesOf<typeof programFollower> = {
+  video: {
+    async changed(stage) {
+      const { projectId } = await seriesFilm(stage)
+      const { founder, workspaceSlug } = stage
+      const { document } = await founder.getVideoProject({ workspaceSlug, projectId })
+      const change = { expectedRevision: document.revision, document: { ...document, title: '690 kr each' } }
+      await founder.saveVideoProject({ workspaceSlug, projectId, ...change })
+      expect(stage.services.store.all(POSTS)).toEqual([{ id: 'programmes', status: 'Superseded' }])
+    },
+  },
   company: {
     async moved(stage) {
       const { store } = stage.services
@@ -56,7 +99,7 @@ export const programCases: CasesOf<typeof programFollower> = {
         const action = {
           type: 'publish_social_post',
           risk: 'Write',
-          payload: '{}',
+          payload: JSON.stringify({ reason: 'Made.', intent: { media: [], time: { kind: 'on_approval' } } }),
           action_hash: '',
           status: 'Rejected',
           rejection_reason: 'Too loud.',
@@ -71,37 +114,17 @@ export const programCases: CasesOf<typeof programFollower> = {
       const { turn } = await stage.founder.claimRunnerWork({ executionId: run!.id, deviceId: 'sample' })
       expect(turn!.messages[0]!.content).toBe('Rejected: the post of this film (post p). Too loud.')
     },
-    async sent(stage) {
+    async wanted(stage) {
       const { store } = stage.services
-      const program_id = await program(stage)
-      const { runId: run_id } = await production({ founder: stage.founder, own: stage }, {})
-      const common = { workspace_id: stage.workspace.id, created_at: '' }
-      const intent = {
-        media: [{ mediaId: 'film' }],
-        destinations: [{ accountId: 'li' }],
-        time: { kind: 'on_approval' },
-      }
-      const post = (id: string, status: string, reason: string | null, delivery: string) => {
-        const action = { type: 'publish_social_post', risk: 'Write', action_hash: '', status }
-        store.insert('actions', { ...common, ...action, id, payload: JSON.stringify({ reason, intent }) })
-        const deliveries = JSON.stringify([{ accountId: 'li', status: delivery }])
-        store.insert('social_posts', { ...common, id, action_id: id, revision: 1, deliveries })
-      }
+      const { post } = await seriesFilm(stage)
       store.write(touch => {
-        post('programmes', 'Pending', 'The program produced it.', 'pending')
-        post('founders', 'Executed', null, 'scheduled')
-        store.insert('program_slots', {
-          ...common,
-          run_id,
-          program_id,
-          version_id: '',
-          post_id: 'programmes',
-        })
-        happened(store, touch, 'post', 'sent', { id: 'founders', workspace_id: stage.workspace.id })
+        post('founders', null)
+        happened(store, touch, 'post', 'wanted', { id: 'founders', workspace_id: stage.workspace.id })
       })
-      expect(store.get(`SELECT status FROM actions WHERE id = 'programmes'`)).toEqual({
-        status: 'Superseded',
-      })
+      expect(store.all(POSTS)).toEqual([
+        { id: 'programmes', status: 'Superseded' },
+        { id: 'founders', status: 'Pending' },
+      ])
     },
   },
   initiative: {

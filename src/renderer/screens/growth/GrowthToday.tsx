@@ -129,7 +129,7 @@ function ToApprove({
       title={`Post to ${platformNames(post.destinations)}`}
       className={styles.card}
     >
-      <PostContent {...post} withTime={false} />
+      <PostContent {...post} waitsAs={post.id} withTime={false} />
       <footer>
         <p>{postWhen(post)}</p>
         <LinkButton to={roomOf(post)} variant="quiet">

@@ -27,6 +27,7 @@ import { useScope } from '../../lib/scope.ts'
 import { useWorkspace } from '../../lib/workspace.tsx'
 import styles from './composer.module.css'
 import { CONNECT } from './connect.ts'
+import { FilmPosts } from './FilmPosts.tsx'
 import { justCancelled, postHeadline } from './growth.model.ts'
 import { PostAccounts } from './PostAccounts.tsx'
 import { PostMedia } from './PostMedia.tsx'
@@ -177,6 +178,7 @@ function Composer({ runId }: { runId: string }) {
               No social account can publish yet. What you write stays on this device until you can propose it.
             </Notice>
           )}
+          <FilmPosts mediaId={draft.media[0]?.mediaId} accountIds={Object.keys(draft.destinations)} />
           {failure && <Failed error={failure} />}
           {general.map(({ message }) => (
             <Failed key={message} error={message} />

@@ -3,6 +3,7 @@ import { type PostSettings, socialPlatformName } from '@quorvane/operating-contr
 import { ExpandableImage } from '../../components/ExpandableImage.tsx'
 import { SeenText } from '../../components/SeenText.tsx'
 import { mediaSrc } from '../../lib/media-files.ts'
+import { FilmPosts } from './FilmPosts.tsx'
 import { postWhen } from './growth.model.ts'
 import styles from './post.module.css'
 
@@ -20,12 +21,20 @@ export function PostContent({
   reason,
   intent,
   destinations,
+  waitsAs,
   withTime = true,
-}: PostView & { withTime?: boolean }) {
+}: PostView & { waitsAs?: string | undefined; withTime?: boolean }) {
   const labelOf = (id: string) => destinations.find(({ accountId }) => accountId === id)?.label ?? id
   return (
     <div className={styles.content}>
       {reason && <p className={styles.quiet}>{reason}</p>}
+      {waitsAs && (
+        <FilmPosts
+          mediaId={intent.media[0]?.mediaId}
+          accountIds={intent.destinations.map(({ accountId }) => accountId)}
+          besides={waitsAs}
+        />
+      )}
       {intent.media.length > 0 && (
         <div className={styles.media}>
           {intent.media.map(({ mediaId, kind }) =>

@@ -1,5 +1,4 @@
 import type { PostDestination, SocialPost } from '@quorvane/api-server'
-import { socialPlatformName } from '@quorvane/operating-contracts'
 import { Link, useParams } from 'react-router'
 import { Button } from '../../components/Button.tsx'
 import { Chip } from '../../components/Chip.tsx'
@@ -20,7 +19,7 @@ import {
   useSocialResults,
 } from '../../data/social.data.ts'
 import { formatDateTime } from '../../lib/dates.ts'
-import { postHeadline, postStatus } from './growth.model.ts'
+import { accountName, postHeadline, postStatus } from './growth.model.ts'
 import { PostContent } from './PostContent.tsx'
 import styles from './post.module.css'
 import { Reading } from './results/Reading.tsx'
@@ -61,7 +60,7 @@ function OpenPost({ postId }: { postId: string }) {
       {post.lastError && (
         <Notice tone={post.status === 'uncertain' ? 'amb' : 'crit'}>{post.lastError}</Notice>
       )}
-      <PostContent {...post} />
+      <PostContent {...post} waitsAs={post.action ? post.id : undefined} />
       <Section label="Accounts">
         <Table
           label="Accounts"
@@ -126,8 +125,6 @@ interface Delivery {
   destination: PostDestination
   result: ResultRow | undefined
 }
-
-const accountName = ({ platform, label }: PostDestination) => `${socialPlatformName(platform)} · ${label}`
 
 /** How the post was delivered on each account, and what it earned there. */
 const ACCOUNTS: TableColumn<Delivery>[] = [

@@ -1,6 +1,6 @@
 // What the Growth screens show of posts. Days are the founder's, as "2026-03-09", whatever the device's own zone is.
-import type { PostStatus, SocialAccountsState, SocialPost } from '@quorvane/api-server'
-import { addDays, dayIn, zonedDateTime } from '@quorvane/operating-contracts'
+import type { PostDestination, PostStatus, SocialAccountsState, SocialPost } from '@quorvane/api-server'
+import { addDays, dayIn, socialPlatformName, zonedDateTime } from '@quorvane/operating-contracts'
 import type { Tone } from '../../lib/tone.ts'
 
 export const GROWTH_TABS = ['today', 'calendar', 'inbox', 'ads', 'results', 'programs'] as const
@@ -77,6 +77,9 @@ export const justCancelled = (posts: SocialPost[], now: number) =>
     )
     .sort((one, other) => byText(other.cancelledAt, one.cancelledAt))
     .slice(0, MOST_CANCELLED)
+
+export const accountName = ({ platform, label }: Pick<PostDestination, 'platform' | 'label'>) =>
+  `${socialPlatformName(platform)} · ${label}`
 
 const WITHOUT_WORDS = { video: 'Video post', image: 'Image post', none: 'Post' }
 

@@ -151,6 +151,54 @@ test('a post of a film can be written once the film and where its program publis
   expect(screen.getByRole('switch', { name: 'Post to X' })).toBeChecked()
 })
 
+test('says before a film is posted again where it is, and where another post of it waits', async () => {
+  const film = [{ mediaId: 'film', kind: 'video' as const }]
+  const [onLinkedIn] = socialPost().destinations
+  const waiting = socialPost({
+    id: 'waits',
+    intent: { ...socialPost().intent, media: film },
+    destinations: [{ ...onLinkedIn!, status: 'awaiting_approval' }],
+  })
+  const listFilmPosts = [
+    waiting,
+    socialPost({ id: 'out', destinations: [{ ...onLinkedIn!, status: 'published' }] }),
+    socialPost({
+      id: 'other',
+      destinations: [{ ...onLinkedIn!, accountId: 'x', platform: 'x', status: 'awaiting_approval' }],
+    }),
+  ]
+  const said = async () => (await screen.findByText(/^This film already/)).textContent
+  // Where it is approved, of the other posts on its own accounts.
+  const { unmount } = renderScreen(<Today posts={[waiting]} />, { listFilmPosts })
+  expect(await said()).toBe('This film already has a post on LinkedIn · Havn (published).')
+  unmount()
+
+  const { user } = renderScreen(
+    <PostComposer />,
+    {
+      listSocialAccounts: ACCOUNTS,
+      listSocialPosts: { posts: [], timezone: 'UTC' },
+      listMissionBoard: [],
+      getCreativeRun: {
+        programId: null,
+        brief: { message: 'Ahoy' },
+        selectedRenderId: 'cut',
+        renders: [{ id: 'cut', status: 'ready', mediaId: 'film' }],
+      } as never,
+      listFilmPosts,
+    },
+    { route: '/growth/posts/new?runId=run-1', path: '/growth/posts/new' },
+  )
+  await user.click(await screen.findByRole('switch', { name: 'Post to X' }))
+  expect(await said()).toBe('This film already has a post on X · Havn (awaiting approval).')
+  await user.click(screen.getByRole('switch', { name: 'Post to LI' }))
+  await expect
+    .poll(said)
+    .toBe(
+      'This film already has a post on LinkedIn · Havn (awaiting approval), LinkedIn · Havn (published), X · Havn (awaiting approval).',
+    )
+})
+
 function Today({ posts }: { posts: SocialPost[] }) {
   const today = growthToday(posts, ACCOUNTS, Date.now())
   return (

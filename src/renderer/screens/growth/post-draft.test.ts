@@ -96,6 +96,9 @@ test('keeps what was written for a film that was corrected since', () => {
     media: renderId ? [{ mediaId: `film of ${renderId}`, kind: 'video' as const }] : [],
   })
   expect(withLatestCut(of('old', 'My words'), of('new', 'Ahoy'))).toEqual(of('new', 'My words'))
+  const unchanged = { ...of('old', 'Sea first'), cutText: 'Sea first' }
+  const chosen = { ...of('new', 'Warm first'), cutText: 'Warm first' }
+  expect(withLatestCut(unchanged, chosen)).toEqual(chosen)
   // The production has no usable film at the moment, or the post never was about one.
   expect(withLatestCut(of('old', 'My words'), of(null, ''))).toEqual(of('old', 'My words'))
   expect(withLatestCut(of(null, 'My words'), of('new', 'Ahoy'))).toEqual(of(null, 'My words'))

@@ -20,6 +20,8 @@ export interface PostDraft {
   destinations: Record<string, { caption: string | null; settings: PostSettings }>
   /** The final cut that it was made from; then nothing else can be picked. */
   renderId: string | null
+  /** The words that came with it: they follow it until the founder changes them. */
+  cutText?: string
   /** What a model made is said to be so wherever a network asks. */
   isGenerated?: boolean
   missionId: string | null
@@ -53,9 +55,11 @@ export function draftFromRun(
 ): PostDraft | null {
   const cut = renders.find(({ id, status }) => id === selectedRenderId && status === 'ready')
   if (!cut?.mediaId) return null
+  const text = postText ?? brief.message
   const draft: PostDraft = {
     ...EMPTY_DRAFT,
-    text: postText ?? brief.message,
+    text,
+    cutText: text,
     media: [{ mediaId: cut.mediaId, kind: 'video' }],
     renderId: cut.id,
     isGenerated,
@@ -79,9 +83,13 @@ export function draftFromPost({ intent, missionId }: Pick<SocialPost, 'intent' |
   return { ...EMPTY_DRAFT, text, media, missionId, destinations: Object.fromEntries(again) }
 }
 
-/** What was written stays, with the film as it was corrected since. */
-export const withLatestCut = (draft: PostDraft, { renderId, media, isGenerated }: PostDraft): PostDraft =>
-  draft.renderId && renderId ? { ...draft, renderId, media, isGenerated } : draft
+/** What the founder wrote stays, with the film as it was corrected or chosen since. */
+export function withLatestCut(draft: PostDraft, latest: PostDraft): PostDraft {
+  const { renderId, media, isGenerated, cutText } = latest
+  if (!draft.renderId || !renderId) return draft
+  const text = draft.text === draft.cutText ? latest.text : draft.text
+  return { ...draft, renderId, media, isGenerated, cutText, text }
+}
 
 /** In the accounts' own order, whatever the order in which they were chosen. */
 const chosen = ({ destinations }: PostDraft, accounts: readonly SocialAccount[]) =>

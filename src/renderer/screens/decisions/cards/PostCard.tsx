@@ -13,6 +13,7 @@ export const PostCard = ({
     words={
       <PostContent
         {...post}
+        waitsAs={postId}
         reason={null}
         destinations={Object.entries(labels).map(([accountId, label]) => ({ accountId, label }))}
       />

@@ -1,6 +1,7 @@
 import { screen } from '@testing-library/react'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { mapQueueItem } from '../../../data/decision-queue.model.ts'
+import { socialPost } from '../../../testing/posts.ts'
 import { actionRecord } from '../../../testing/records.ts'
 import { renderScreen } from '../../../testing/render-screen.tsx'
 import { ActionPayload } from '../ActionPayload.tsx'
@@ -247,4 +248,22 @@ it('names exactly what an ad runs, and what a change leaves as it is', () => {
     ['Daily budget now', '€10.00'],
     ['Maximum spend', '€45.00'],
   ])
+})
+
+it('says on the card of a post where its film is already', async () => {
+  const post = socialPost({ intent: { ...socialPost().intent, media: [{ mediaId: 'film', kind: 'video' }] } })
+  const payload = { postId: post.id, connectionId: 'c', reason: null, labels: {}, intent: post.intent }
+  const [there] = post.destinations
+  renderScreen(
+    <ActionPayload item={mapQueueItem(actionRecord({ type: 'publish_social_post', payload }))} />,
+    {
+      listFilmPosts: [
+        post,
+        ...['earlier', 'again'].map(id =>
+          socialPost({ id, destinations: [{ ...there!, status: 'published' }] }),
+        ),
+      ],
+    },
+  )
+  await screen.findByText('This film already has a post on LinkedIn · Havn (published).')
 })

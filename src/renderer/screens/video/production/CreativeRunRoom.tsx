@@ -20,6 +20,7 @@ import { failureMessage } from '../../../lib/errors.ts'
 import { mediaSrc } from '../../../lib/media-files.ts'
 import { downloadVideoFile } from '../../../lib/save-file.ts'
 import { MaybeMade } from '../../creative/embed.ts'
+import { FilmPosts } from '../../growth/embed.ts'
 import { loadVideoMedia } from '../export/media-files.ts'
 import { CandidateReview } from './CandidateReview.tsx'
 import { PaidRequests } from './PaidRequests.tsx'
@@ -142,6 +143,7 @@ function Status(props: {
             {run.nextAction ?? LINES[run.state] ?? 'Review the saved work and choose the next step.'}
           </RunWords>
         </p>
+        <FilmPosts mediaId={cutId ?? undefined} />
         {run.lastReply && <MarkdownLite md={run.lastReply} />}
         <p className={styles.quiet}>
           For {brief.audience}. {brief.message}

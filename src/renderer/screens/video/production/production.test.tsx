@@ -5,6 +5,7 @@ import { screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { describe, expect, it, test } from 'vitest'
 import { refusal } from '../../../testing/api-stub.ts'
+import { socialPost } from '../../../testing/posts.ts'
 import { renderScreen } from '../../../testing/render-screen.tsx'
 import { VideoStudio } from '../VideoStudio.tsx'
 import { revised } from './CandidateRevision.tsx'
@@ -113,6 +114,16 @@ it('shows what its agent said last, and asks about a video that fal never confir
   open({ lastReply, unconfirmed: [{ executionId: 'e1', title: 'Dawn', error: null }] })
   await screen.findByText(lastReply)
   expect(screen.getByRole('button', { name: 'fal made it' })).toBeEnabled()
+})
+
+it('says of a finished film where it is posted', async () => {
+  const cut = { id: 'cut', projectId: 'p', projectVersionId: 'p@1', status: 'ready' as const }
+  const renders = [{ ...cut, mediaId: 'film', reviewId: 'r1', postText: null, error: null }]
+  const [there] = socialPost().destinations
+  const listFilmPosts = [socialPost({ destinations: [{ ...there!, status: 'published' }] })]
+  open({ state: 'ready', renders, selectedRenderId: 'cut' }, { listFilmPosts })
+  await screen.findByText('This film already has a post on LinkedIn · Havn (published).')
+  expect(screen.getByRole('link', { name: 'Post this cut' })).toBeVisible()
 })
 
 it('turns only open findings into a pass', () => {
