@@ -2,7 +2,7 @@
 import { caseAction, caseCommandSchema } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { propose } from '../decisions/propose.ts'
-import { offerInThread } from '../inbox/thread-case.ts'
+import { offerInThread } from '../inbox/thread-field.ts'
 import { notFound, Refusal } from '../refusal.ts'
 import { requireCurrent, seenRevision } from '../store/current.ts'
 import { once, requestId } from '../store/once.ts'
@@ -12,7 +12,6 @@ import { findCase, nameOfCase } from './case.ts'
 import { requireActionable } from './case-actor.ts'
 import { addCaseEvent, eventsOfCase } from './case-events.ts'
 import { changeCase } from './change-case.ts'
-import { INBOX } from './known-sources.ts'
 
 const inCase = inWorkspace.input(z.object({ caseId: idOf('cases'), expectedWorkflowRevision: seenRevision }))
 
@@ -29,8 +28,7 @@ export const updateCaseDraft = inCase
         body: draft.kind === 'send_reply' ? draft.content : draft.status,
         metadata: { ...draft },
       })
-      if (row.source === INBOX && draft.kind === 'send_reply')
-        offerInThread(store, touch, row, draft.content, 'founder')
+      if (draft.kind === 'send_reply') offerInThread(store, touch, row, draft.content, 'founder')
       return { workflowRevision: changeCase(store, touch, row), draftEventId }
     }),
   )

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { idOf } from '../store/record-id.ts'
 import { inWorkspace } from '../trpc.ts'
 import { findCase } from './case.ts'
-import { INBOX, sourceOfCase, unavailableSince, withSupportSource } from './known-sources.ts'
+import { sourceOfCase, threadIdOf, unavailableSince, withSupportSource } from './known-sources.ts'
 import type { CaseCapabilities } from './records.ts'
 
 const unavailable = (reason: string): CaseCapabilities => ({
@@ -17,7 +17,7 @@ export const getCaseCapabilities = inWorkspace
   .input(z.object({ caseId: idOf('cases') }))
   .query(async ({ ctx, input }): Promise<CaseCapabilities> => {
     const row = findCase(ctx.store, ctx.workspace.id, input.caseId)
-    if (row.source === INBOX) return unavailable('Answer it in the inbox, where it was written.')
+    if (threadIdOf(row)) return unavailable('Answer it in the inbox, where it was written.')
     if (!row.source) return unavailable('This case did not come from a support source.')
     if (unavailableSince(ctx.store, row))
       return unavailable('The support source of this case is not connected.')

@@ -38,8 +38,10 @@ export interface CaseMessageRow {
   workspace_id: string
   case_id: string
   author: string
-  /** Who it was, where neither the customer nor the company. Of the company's own words: that somebody else got them. */
+  /** Who it was, where neither the customer nor the company; of the company's own words, who else got them. */
   writer: string | null
+  /** Of the company's own words: whoever waits for an answer still does. */
+  aside: 0 | 1
   content: string
   written_at: string
 }
@@ -88,28 +90,14 @@ export function conversationOfCase(store: Store, caseId: string) {
 export const messagesOfCase = (store: Store, caseId: string) =>
   store.all<CaseMessageRow>('SELECT * FROM case_messages WHERE case_id = ? ORDER BY rowid', caseId)
 
-interface Spoken {
-  author: string
-  writer?: string | null
-}
-
-/** Where the company asks somebody else, such as a supplier, the customer still waits. */
-const isAside = ({ author, writer }: Spoken) => author === 'support' && Boolean(writer)
-
 /** What the customer was told or asks: the last word in a case. */
-export const lastWordIn = <Message extends Spoken>(messages: Message[]) =>
-  messages.findLast(one => !isAside(one))
+export const lastWordIn = <Message extends { aside?: boolean | number }>(messages: Message[]) =>
+  messages.findLast(one => !one.aside)
 
 /** The same in SQL, as a rowid. */
 export const lastWordOf = (caseId: string) =>
-  `(SELECT max(rowid) FROM case_messages WHERE case_id = ${caseId} AND NOT (author = 'support' AND writer IS NOT NULL))`
+  `(SELECT max(rowid) FROM case_messages WHERE case_id = ${caseId} AND NOT aside)`
 
-/** By its id, or by its time and words where the system numbers them anew. */
-export const isSaidIn = (
-  store: Store,
-  caseId: string,
-  { id, at, content }: { id?: string; at: string; content: string },
-) =>
-  messagesOfCase(store, caseId).some(
-    known => known.id === `${caseId} ${id}` || (known.written_at === at && known.content === content),
-  )
+/** Whoever wrote last has had no answer. */
+export const awaitsAnswer = (messages: { author: string; aside?: boolean | number }[]) =>
+  lastWordIn(messages)?.author === 'customer'

@@ -1,5 +1,5 @@
 import type { Follower } from '../happenings/happening.ts'
-import { clearThread } from '../inbox/thread-case.ts'
+import { clearThread } from '../inbox/thread-field.ts'
 import { caseOf } from './investigation.ts'
 
 export const caseFollower = {
@@ -7,8 +7,10 @@ export const caseFollower = {
     /** The answer that its agent left may tell the customer of it: nothing lies ready until there is another. */
     notDone(store, touch, { workspace_id: workspaceId, mission_id }) {
       const caseId = mission_id && caseOf(store, { id: mission_id })
-      if (!caseId) return
-      store.run(`DELETE FROM case_events WHERE case_id = ? AND kind = 'suggestion'`, caseId)
+      const its = `SELECT r.id FROM runs r JOIN conversations c ON c.id = r.conversation_id
+        WHERE c.subject_id = (SELECT subject_id FROM conversations WHERE id = ?)`
+      const left = `DELETE FROM case_events WHERE case_id = ? AND kind = 'suggestion' AND metadata ->> '$.runId' IN (${its})`
+      if (!caseId || !store.run(left, caseId, mission_id)) return
       clearThread(store, touch, caseId)
       touch({ workspaceId, entity: 'case', id: caseId })
     },

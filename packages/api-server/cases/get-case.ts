@@ -8,11 +8,11 @@ import { signedIn } from '../trpc.ts'
 import { bugBuildOf } from './bug-build.ts'
 import { type CaseRow, findOwnCase, lastWordIn, messagesOfCase } from './case.ts'
 import { eventsOfCase } from './case-events.ts'
-import { INBOX, unavailableSince } from './known-sources.ts'
+import { threadIdOf, unavailableSince } from './known-sources.ts'
 import { identityOf } from './list-cases.ts'
 import { initiativeOfCase } from './open-work.ts'
 import type { CaseActionLink, CaseRecord, TriageDigest } from './records.ts'
-import { replyDraftsIn, suggestionsIn } from './reply-field.ts'
+import { savedDraftOf, suggestionsIn, wasSentHere } from './reply-field.ts'
 
 /** By its id alone, as its room is opened. */
 export const getCase = signedIn
@@ -20,14 +20,10 @@ export const getCase = signedIn
   .query(({ ctx: { store, account }, input }): CaseRecord => {
     const row = findOwnCase(store, account.id, input.caseId)
     const messages = messagesOfCase(store, row.id)
-    const answeredAt = Math.max(
-      ...messages.map(({ author, writer, written_at: at }) =>
-        author === 'support' && !writer ? Date.parse(at) : 0,
-      ),
-    )
-    // What was written here for a thread was sent from there.
+    const draft = savedDraftOf(store, row.id)
+    // What was sent elsewhere is no draft any more.
     const events = eventsOfCase(store, row.id).filter(
-      ({ kind, created_at: at }) => row.source !== INBOX || kind !== 'draft' || Date.parse(at) > answeredAt,
+      one => one.kind !== 'draft' || one.id === draft?.id || wasSentHere(store, one),
     )
     const triage = triageOf(store, row)
     return {
@@ -39,7 +35,7 @@ export const getCase = signedIn
             topic: row.topic,
             lastSyncedAt: row.synced_at,
             unavailableAt: unavailableSince(store, row),
-            threadId: row.source === INBOX ? row.external_id : null,
+            threadId: threadIdOf(row),
           }
         : null,
       sourceRevision: row.source_revision,
@@ -50,7 +46,7 @@ export const getCase = signedIn
         dueReason: row.check_back_at ? 'check_back' : null,
         dueAt: row.check_back_at,
         pendingWakeUpId: row.check_back_at && row.id,
-        pendingDraftEventId: replyDraftsIn(events).at(-1)?.id ?? null,
+        pendingDraftEventId: draft?.id ?? null,
       },
       messages: messages.map(({ id, author, writer, content, written_at }) => ({
         id,

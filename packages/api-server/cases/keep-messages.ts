@@ -1,19 +1,12 @@
 // What was said in a case stays said, also when its source no longer shows it: a source adds to it, and corrects its own
 // words, but takes nothing back.
 import { randomUUID } from 'node:crypto'
+import type { SourceMessage } from '../integrations/tool-server/support-tools.ts'
 import type { Store } from '../store/store.ts'
 import { type CaseMessageRow, type CaseRow, messagesOfCase } from './case.ts'
 
-export interface Said {
-  /** What its source calls it. */
-  id?: string
-  author: string
-  /** Who it was, where neither the customer nor the company. */
-  writer?: string
-  content: string
-  at: string
-  thread?: string
-}
+/** What was typed here has no id elsewhere. */
+export type Said = Omit<SourceMessage, 'id'> & Partial<Pick<SourceMessage, 'id'>>
 
 /** The oldest first; answers what wasn't known, whatever its time. */
 export function keepMessages(
@@ -33,14 +26,16 @@ export function keepMessages(
   }
   return given.flatMap(({ said, id }) => {
     const { author, writer = null, content, at, thread = null } = said
+    const aside = said.aside ? 1 : 0
     const before = knownAs(id, said)
     if (before)
       store.run(
-        `UPDATE case_messages SET id = ?, author = ?, writer = ?, content = ?, written_at = ?, thread = ?
+        `UPDATE case_messages SET id = ?, author = ?, writer = ?, aside = ?, content = ?, written_at = ?, thread = ?
          WHERE id = ?`,
         id,
         author,
         writer,
+        aside,
         content,
         at,
         thread,
@@ -53,6 +48,7 @@ export function keepMessages(
         case_id: caseId,
         author,
         writer,
+        aside,
         content,
         written_at: at,
         thread,

@@ -29,6 +29,11 @@ export const isMailbox = (address: string) => address.startsWith(MAILBOX)
 
 /** For a case that was made of a thread of the social inbox: it goes on there, and is answered there. */
 export const INBOX = 'inbox'
+export const threadIdOf = ({ source, external_id }: CaseRow) => (source === INBOX ? external_id : null)
+
+/** Elsewhere, as in a mailbox or on a network, a status is where the case stands here. */
+export const keepsStatus = (source: string | null) =>
+  source !== null && source !== INBOX && !isMailbox(source)
 
 type Found = Pick<KnownSource, 'address' | 'name'> | null
 
@@ -57,7 +62,7 @@ const sourceOf = (store: Store, row: CaseRow) =>
 
 /** Since when a case's source lets nobody in. One that was only out of reach may be back: whoever asks it hears. */
 export function unavailableSince(store: Store, row: CaseRow): string | null {
-  if (row.source === INBOX) return null
+  if (threadIdOf(row)) return null
   const source = sourceOf(store, row)
   if (!source) return row.synced_at ?? row.updated_at
   const check = checkOf(source.connection)
@@ -94,6 +99,6 @@ export async function withSupportSource<Result>(
 
 /** Which ones its source can set for a case; none where it closes here alone. */
 export const statusesOf = async (services: Means, row: CaseRow): Promise<SourceStatus[]> =>
-  !row.source || row.source === INBOX || isMailbox(row.source)
-    ? []
-    : withSupportSource(services, sourceOfCase(services.store, row), async ({ can }) => can.statuses)
+  keepsStatus(row.source)
+    ? withSupportSource(services, sourceOfCase(services.store, row), async ({ can }) => can.statuses)
+    : []

@@ -3,7 +3,7 @@ import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import { type CaseRow, lastWordIn, messagesOfCase } from './case.ts'
 import { investigationOf } from './investigation.ts'
-import { INBOX, isMailbox } from './known-sources.ts'
+import { keepsStatus } from './known-sources.ts'
 import { needsFounder } from './needs-founder.ts'
 import type { CasePage, ListedCase, SourceStatus } from './records.ts'
 
@@ -62,9 +62,8 @@ export const listCases = inWorkspace
     }
   })
 
-/** Where nobody else keeps a status, as in a mailbox or on a network, it is where the case stands here. */
 function statusOf({ source, source_status: said, state }: CaseRow): SourceStatus | null {
-  const isOurs = !source || source === INBOX || isMailbox(source)
+  const isOurs = !keepsStatus(source)
   if (isOurs && state === 'resolved') return { value: 'closed', category: 'closed' }
   if (said) return JSON.parse(said) as SourceStatus
   return isOurs ? { value: 'open', category: 'open' } : null

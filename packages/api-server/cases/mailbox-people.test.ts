@@ -1,6 +1,8 @@
 // Several people, threads that Gmail joins or parts, and letters that are deleted: each person's words stand in the
 // customer's own case, and the answer goes to who asked.
+import { randomUUID } from 'node:crypto'
 import { expect, it } from 'vitest'
+import { beginDueRuns } from '../automations/begin-due-runs.ts'
 import type { ConversationRow } from '../conversations/conversation.ts'
 import { supportByMail } from '../testing/mailbox/support-by-mail.ts'
 import { caseSituation } from './case-situation.ts'
@@ -35,6 +37,35 @@ it('answers who asked, and names everybody else in the thread', async () => {
     { to: ['ann@example.com'], text: 'From Monday, Ann.', answers: asked.head['message-id'] },
   ])
   expect(await waiting()).toEqual([])
+})
+
+it('takes the founder’s draft for sent that went out from Gmail with a file, and offers the next answer', async () => {
+  await use()
+  const asked = comes('1', ann, 'Could you send me the prices?')
+  await sync()
+  const { id: caseId, work } = await findCase('ann@example.com')
+  const { founder, services } = made.at
+  const saves = (content: string, expectedWorkflowRevision: number) =>
+    founder.updateCaseDraft({
+      ...own,
+      caseId,
+      expectedWorkflowRevision,
+      draft: { kind: 'send_reply', content },
+    })
+  const { workflowRevision } = await saves('Here they', work.revision)
+  await saves('Here they are.', workflowRevision)
+  const sent = comes('1', ada, 'Hi Ann,\nhere you go. Here they\nare.', { to: ann, answers: asked })
+  await sync()
+  expect((await findCase('ann@example.com')).work).toMatchObject({ pendingDraftEventId: null })
+  comes('1', ann, 'Thanks! When do you open?', { answers: sent })
+  await sync()
+  beginDueRuns(services.store)
+  const executionId = (await findCase('ann@example.com')).investigation!.href!.split('/').at(-1)!
+  await founder.claimRunnerWork({ executionId, deviceId: 'sample' })
+  const found = { summary: 'Asks for the hours.', nextStep: 'Answer.', disposition: 'needs_reply' }
+  const input = { ...found, verification: { status: 'verified' }, reply: 'At nine.' }
+  const call = { executionId, callId: randomUUID(), name: 'report_case', input }
+  expect((await founder.callRunnerTool(call)).answer).toMatchObject({ replyOffered: true })
 })
 
 it('tells the support agent that a colleague of the customer doesn’t get its answer', async () => {

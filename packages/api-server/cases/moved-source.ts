@@ -2,7 +2,7 @@
 // keep their ids, and what was said in them at which time. Ids alone prove nothing, since many systems count from one.
 import type { SourceConversation } from '../integrations/tool-server/support-tools.ts'
 import type { Store, Touch } from '../store/store.ts'
-import { type CaseRow, isSaidIn } from './case.ts'
+import { type CaseRow, messagesOfCase } from './case.ts'
 
 interface Place {
   workspaceId: string
@@ -29,7 +29,12 @@ export function followMovedSource(
         former,
         id,
       )
-      return known && messages.some(({ at, content }) => isSaidIn(store, known.id, { at, content }))
+      return (
+        known &&
+        messagesOfCase(store, known.id).some(({ written_at, content }) =>
+          messages.some(one => one.at === written_at && one.content === content),
+        )
+      )
     })
   const former = others.find(other => isTheSame(other.source))?.source
   if (!former) return

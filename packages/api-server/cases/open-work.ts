@@ -1,6 +1,8 @@
 import type { ConversationRow } from '../conversations/conversation.ts'
 import type { Store } from '../store/store.ts'
 import { documentOf, type WorkRow } from '../work/work-rows.ts'
+import { workingDirectoriesOf } from '../workspaces/working-directories.ts'
+import { rejectedBuilds } from './bug-build.ts'
 import type { CaseRow } from './case.ts'
 
 const MOST_OTHERS = 40
@@ -48,6 +50,31 @@ export const droppedWorkOf = (store: Store, workspaceId: string) =>
       const { title, evidence } = documentOf(row)
       return { title, caseId: evidence.find(({ kind }) => kind === 'case')!.ref }
     })
+
+/** For a run on a case, so that it begins nothing twice. */
+export function workOnCases(store: Store, row: CaseRow) {
+  const { own, done, others } = openWorkOf(store, row)
+  const dropped = droppedWorkOf(store, row.workspace_id)
+  const rejected = rejectedBuilds(store, row.workspace_id)
+  const folders = workingDirectoriesOf(store, row.workspace_id)
+  const named = (work: WorkRow[]) =>
+    work.map(one => ({
+      workItemId: one.id,
+      title: documentOf(one).title,
+      buildRejected: rejected.get(one.id),
+    }))
+  const finished = done.map(one => {
+    const { title, completionSummary } = documentOf(one)
+    return { title, ...(completionSummary && { result: completionSummary }), at: one.updated_at }
+  })
+  return {
+    ...(own.length && { workThatCameOfIt: named(own) }),
+    ...(finished.length && { finishedWorkThatCameOfIt: finished }),
+    ...(others.length && { workThatCameOfOtherCases: named(others) }),
+    ...(dropped.length && { workThatTheFounderDropped: dropped }),
+    ...(folders.length > 1 && { workingDirectories: folders }),
+  }
+}
 
 /** The latest that the founder began from a case. An abandoned one does nothing for the customer any more. */
 export const initiativeOfCase = (store: Store, { id, workspace_id }: Pick<CaseRow, 'id' | 'workspace_id'>) =>

@@ -5,7 +5,7 @@ import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { type CaseRow, conversationOfCase, findCase } from './case.ts'
 import { eventsOfCase } from './case-events.ts'
-import { INBOX } from './known-sources.ts'
+import { threadIdOf } from './known-sources.ts'
 import { FOUND } from './list-cases.ts'
 import { needsFounder } from './needs-founder.ts'
 import type { TriageDigest } from './records.ts'
@@ -17,9 +17,9 @@ const MOST = 100
 function besideConversation(store: Store, row: CaseRow) {
   const found = eventsOfCase(store, row.id).findLast(({ kind }) => kind === 'assessment')
   const [report] = (row.triage && (JSON.parse(row.triage) as TriageDigest).groups) || []
-  const isOpen = row.state === 'open'
+  const threadId = threadIdOf(row)
   const ready =
-    isOpen && row.source !== INBOX ? (savedReplyOf(store, row.id) ?? offeredReplyOf(store, row)) : null
+    row.state === 'open' && !threadId && (savedReplyOf(store, row.id) ?? offeredReplyOf(store, row))
   return {
     ...(found && {
       supportFound: {
@@ -31,7 +31,7 @@ function besideConversation(store: Store, row: CaseRow) {
     }),
     ...(ready && { answerReadyUnderOperations: ready }),
     // Its thread tells which answer lies ready there.
-    ...(row.source === INBOX && { answeredInThreadId: row.external_id }),
+    ...(threadId && { answeredInThreadId: threadId }),
   }
 }
 

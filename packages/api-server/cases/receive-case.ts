@@ -4,7 +4,7 @@ import { plainText } from '../integrations/plain-text.ts'
 import type { SourceConversation } from '../integrations/tool-server/support-tools.ts'
 import { actionHash } from '../store/canonical-json.ts'
 import type { Store, Touch } from '../store/store.ts'
-import { type CaseRow, lastWordIn, messagesOfCase } from './case.ts'
+import { awaitsAnswer, type CaseRow, messagesOfCase } from './case.ts'
 import { changeCase } from './change-case.ts'
 import { keepMessages, type Said } from './keep-messages.ts'
 import type { TriageDigest } from './records.ts'
@@ -80,8 +80,7 @@ export function keepConversation(
   // What the company itself said since asks for nothing, also where it went to somebody else.
   const latest = news.findLast(({ author }) => author === 'customer')
   const isNew = latest !== undefined
-  const last = lastWordIn<{ author: string }>(known ? messagesOfCase(store, known.id) : news)
-  const isUnanswered = last?.author === 'customer'
+  const isUnanswered = awaitsAnswer(known ? messagesOfCase(store, known.id) : news)
   const origin: Origin = {
     source,
     external_id: conversation.id,
@@ -120,9 +119,9 @@ function triageAt({ triage, source_revision }: CaseRow, sourceRevision: string):
   return JSON.stringify({ ...digest, ...(reports && { reports }) })
 }
 
-/** Of what the founder read; where a letter lies in the mailbox is no part of it. */
+/** Of what the founder read; where a letter lies in the mailbox, or who still waits, is no part of it. */
 export const revisionOf = ({ messages, ...conversation }: SourceConversation) =>
-  actionHash({ ...conversation, messages: messages.map(({ thread: _, ...said }) => said) })
+  actionHash({ ...conversation, messages: messages.map(({ thread: _, aside: __, ...said }) => said) })
 
 const statusText = (status: SourceConversation['status']) => (status ? JSON.stringify(status) : null)
 

@@ -1,9 +1,11 @@
 // What lies ready to be sent to a customer: the founder's own draft, or an answer that the support agent offers.
-import { caseAction } from '@quorvane/operating-contracts'
+import { caseAction, oneLine } from '@quorvane/operating-contracts'
+import { threadFieldOf } from '../inbox/thread-field.ts'
 import type { JsonObject } from '../records.ts'
 import type { Store } from '../store/store.ts'
 import { type CaseMessageRow, type CaseRow, lastWordIn, messagesOfCase } from './case.ts'
 import { type CaseEventRow, eventsOfCase } from './case-events.ts'
+import { isMailbox, threadIdOf } from './known-sources.ts'
 import type { TriageDigest } from './records.ts'
 
 /** An answer belongs to what it answers: only the latest look offers any, until somebody says more. */
@@ -21,32 +23,79 @@ export function suggestionsIn(
     .reverse()
 }
 
-export const replyDraftsIn = (events: CaseEventRow[]) =>
-  events.filter(
-    ({ kind, metadata }) => kind === 'draft' && (JSON.parse(metadata) as JsonObject).kind === 'send_reply',
-  )
-
 /** For the support agent. */
 export const FOUNDERS_DRAFT =
   'It is the founder’s own draft and stays there: say in your last message what it lacks.'
 
-/** The founder's saved draft, until it is sent: no answer of the agent takes its place. */
-export function savedReplyOf(store: Store, caseId: string): string | null {
-  const draft = replyDraftsIn(eventsOfCase(store, caseId)).at(-1)
-  const isSent =
-    draft &&
-    store.get(
-      `SELECT 1 FROM actions WHERE case_id = ? AND type = ? AND status = 'Executed'
-       AND payload ->> '$.toolInput.draftEventId' = ?`,
-      caseId,
-      caseAction.type,
-      draft.id,
-    )
-  return draft && !isSent ? draft.body : null
+/**
+ * What the founder saved last, until it was sent: also in Gmail itself, where alone a file can go with it, or from a
+ * thread of the social inbox, in whichever words.
+ */
+export function savedDraftOf(store: Store, caseId: string): CaseEventRow | undefined {
+  const draft = eventsOfCase(store, caseId).findLast(
+    ({ kind, metadata }) => kind === 'draft' && (JSON.parse(metadata) as JsonObject).kind === 'send_reply',
+  )
+  return draft && !isSent(store, draft) ? draft : undefined
 }
+
+function isSent(store: Store, draft: CaseEventRow): boolean {
+  const { case_id: caseId, body, created_at: savedAt } = draft
+  const thread = threadFieldOf(store, caseId)
+  const isSaid = messagesOfCase(store, caseId).some(
+    ({ author, aside, written_at: at, content }) =>
+      author === 'support' &&
+      Date.parse(at) > Date.parse(savedAt) &&
+      (thread ? thread.draft?.text !== body : !aside && oneLine(content).includes(oneLine(body))),
+  )
+  return isSaid || wasSentHere(store, draft)
+}
+
+export const wasSentHere = (store: Store, { id, case_id }: CaseEventRow) =>
+  !!store.get(
+    `SELECT 1 FROM actions WHERE case_id = ? AND type = ? AND status = 'Executed'
+     AND payload ->> '$.toolInput.draftEventId' = ?`,
+    case_id,
+    caseAction.type,
+    id,
+  )
+
+export const savedReplyOf = (store: Store, caseId: string) => savedDraftOf(store, caseId)?.body ?? null
 
 /** The answer that the support agent's latest look left, and nobody has sent. */
 export function offeredReplyOf(store: Store, { id, triage }: CaseRow): string | null {
   const told = triage ? (JSON.parse(triage) as TriageDigest) : null
   return suggestionsIn(eventsOfCase(store, id), told, lastWordIn(messagesOfCase(store, id)))[0]?.body ?? null
+}
+
+/** For a run on the case: whom its answer reaches, and which one lies unsent. */
+export function howAnswered(store: Store, row: CaseRow, isSupports: boolean) {
+  const thread = threadFieldOf(store, row.id)
+  if (thread)
+    return {
+      told: [
+        `It is answered in the social inbox, where your reply is put: read_social_inbox tells by the threadId ${threadIdOf(row)} whether it still can be.`,
+        thread.underPost &&
+          'Everybody can read your reply under the post. What is for the customer alone, the founder sends with “Private reply” beside the comment, on Instagram and Facebook: put its words into your last message.',
+        thread.underPost?.some(name => name !== row.customer_ref) &&
+          'Your reply answers one person alone: “customer” or, where that names several, whoever commented last. Somebody else under the post is answered with draft_inbox_reply and their commentId instead. The thread holds one draft: put a second answer into your last message.',
+      ],
+    }
+  const isMailed = isMailbox(row.source ?? '')
+  const hasOthers = messagesOfCase(store, row.id).some(
+    ({ author, writer }) => author === 'customer' && writer,
+  )
+  const saved = isSupports && savedReplyOf(store, row.id)
+  const unsentAnswer = saved || (isSupports && offeredReplyOf(store, row)) || undefined
+  return {
+    told: [
+      isMailed &&
+        'Photos and files that came with the letters are only in Gmail. If you ask the customer for one, tell the founder to look there first.',
+      isMailed &&
+        hasOthers &&
+        `Your reply goes to ${row.customer_ref} alone. Somebody else who wrote here gets theirs from the founder in Gmail: put its words into your last message.`,
+      unsentAnswer &&
+        `“unsentAnswer” lies in the reply field. ${saved ? FOUNDERS_DRAFT : 'Your next report takes it away: give it again where it still holds.'}`,
+    ],
+    unsentAnswer,
+  }
 }

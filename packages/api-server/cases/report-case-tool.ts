@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { agentTool } from '../host-tools/agent-tool.ts'
 import { outward } from '../host-tools/outward-words.ts'
-import { isFounderAnswering, limitOfCase, offerInThread } from '../inbox/thread-case.ts'
+import { offerInThread, threadFieldOf } from '../inbox/thread-field.ts'
 import { Refusal } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
 import { documentOf, findWorkRow } from '../work/work-rows.ts'
@@ -11,7 +11,7 @@ import { addCaseEvent } from './case-events.ts'
 import { caseRead } from './case-situation.ts'
 import { handOff } from './hand-off.ts'
 import { caseOf } from './investigation.ts'
-import { INBOX, statusesOf } from './known-sources.ts'
+import { statusesOf } from './known-sources.ts'
 import type { CaseFinding, TriageDigest } from './records.ts'
 import { FOUNDERS_DRAFT, savedReplyOf } from './reply-field.ts'
 
@@ -157,21 +157,22 @@ export const reportCase = agentTool({
       const { note, ...wait } = given.waitFor
       say({ kind: 'decision', body: note, metadata: { kind: 'wait', ...wait } })
     }
+    const thread = threadFieldOf(store, row.id)
+    const last = lastWordIn(messagesOfCase(store, row.id))
+    // Under a post, others go on commenting, and the answer stands beneath the comment that it is for.
+    const isOvertaken = last?.id !== upTo && !(thread?.underPost && last?.author === 'customer')
     if (given.reply && isVerified) {
       say({ kind: 'suggestion', body: given.reply, metadata: { runId: run.id, answers: upTo ?? null } })
-      if (row.source === INBOX) offerInThread(store, touch, row, given.reply, 'agent')
+      if (!isOvertaken) offerInThread(store, touch, row, given.reply, 'agent')
     }
     const { productWorkItem, productHandoffError, bugBuild } = group
     const work = productWorkItem && findWorkRow(store, row.workspace_id, productWorkItem.id)
-    const isHeld = row.source === INBOX ? isFounderAnswering(store, row.id) : savedReplyOf(store, row.id)
-    const last = lastWordIn(messagesOfCase(store, row.id))
-    const isOvertaken = row.source !== INBOX && last?.id !== upTo
+    const isHeld = thread ? thread.draft?.by === 'founder' : savedReplyOf(store, row.id)
     const replyWithheld = !isVerified
       ? 'The founder sees no reply while the verification needs evidence.'
       : isHeld
         ? `The reply field holds another answer. ${FOUNDERS_DRAFT}`
-        : (isOvertaken && (last?.author === 'support' ? ANSWERED : WRITTEN_AGAIN)) ||
-          limitOfCase(store, row.id)
+        : (isOvertaken && (last?.author === 'support' ? ANSWERED : WRITTEN_AGAIN)) || thread?.limit
     return {
       saved: true,
       replyOffered: Boolean(given.reply) && !replyWithheld,

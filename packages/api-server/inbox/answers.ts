@@ -119,6 +119,7 @@ export function withAnswers(words: Words, answers: readonly Answer[], now: Date)
           direction: 'out' as const,
           senderName: '',
           createdAt: at,
+          heardAt: at,
           text,
         })),
       ],

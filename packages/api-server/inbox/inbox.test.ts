@@ -252,21 +252,80 @@ it('spares the support agent a look at what was answered privately', async () =>
   expect(JSON.stringify(await at.founder.getCase({ caseId }))).toContain('Call us.')
 })
 
-it('lets a complaint wait where only somebody else under the post was answered privately', async () => {
+it.each([
+  ['publicly', 'one commenter', 'c1'],
+  ['privately', 'one commenter', 'c1'],
+  ['publicly', 'everybody', undefined],
+  ['privately', 'everybody', undefined],
+])(
+  'lets a complaint wait where only somebody else under the post was answered %s, in a case of %s, and nobody once all were',
+  async (how, _, commentId) => {
+    const { comments } = zernio.inbox.commentedPosts[0]!
+    const asks = (id: string, name: string) =>
+      comments.push({
+        ...comments[0]!,
+        id,
+        message: 'What does it cost?',
+        from: { name, username: name },
+        replies: [],
+        createdTime: now().toISOString(),
+      })
+    asks('c2', 'Bo')
+    const { threadId, read, reply } = await open('comments')
+    await at.founder.makeInboxCase({ ...own, input: { threadId, commentId } })
+    const caseId = (await read()).thread.caseId!
+    const answer = (commentId: string) =>
+      how === 'publicly'
+        ? reply('Ten a night.', commentId)
+        : at.founder.sendInboxPrivateReply({ ...own, input: { threadId, commentId, text: 'Ten a night.' } })
+    const waiting = async () => (await at.founder.listCases({ ...own, filter: 'needs_me' })).total
+    await answer('c2')
+    expect(await at.founder.getCase({ caseId })).toMatchObject({ investigation: { status: 'queued' } })
+    expect(await waiting()).toBe(1)
+    await answer('c1')
+    expect(await waiting()).toBe(0)
+    clock = HOUR
+    asks('c3', 'Eva')
+    await list()
+    expect(await waiting()).toBe(1)
+    await answer('c3')
+    expect(await waiting()).toBe(0)
+    expect(await at.founder.getCase({ caseId })).toMatchObject({ investigation: null })
+  },
+)
+
+it('lets nobody wait once who complained was answered privately, also where they then delete their comment', async () => {
   const { comments } = zernio.inbox.commentedPosts[0]!
-  const bo = { name: 'Bo', username: 'bo' }
-  comments.push({ ...comments[0]!, id: 'c2', message: 'What does it cost?', from: bo })
+  const from = { name: 'Bo', username: 'bo' }
+  comments.push({ ...comments[0]!, id: 'c2', message: 'Beautiful!', from, createdTime: now().toISOString() })
   const { threadId, read } = await open('comments')
   await at.founder.makeInboxCase({ ...own, input: { threadId, commentId: 'c1' } })
-  const caseId = (await read()).thread.caseId!
-  const answer = (commentId: string) =>
-    at.founder.sendInboxPrivateReply({ ...own, input: { threadId, commentId, text: 'Ten a night.' } })
-  const waiting = async () => (await at.founder.listCases({ ...own, filter: 'needs_me' })).total
-  await answer('c2')
-  expect(await at.founder.getCase({ caseId })).toMatchObject({ investigation: { status: 'queued' } })
-  expect(await waiting()).toBe(1)
-  await answer('c1')
-  expect(await waiting()).toBe(0)
+  await at.founder.sendInboxPrivateReply({ ...own, input: { threadId, commentId: 'c1', text: 'Call us.' } })
+  comments.shift()
+  await read()
+  expect((await at.founder.listCases({ ...own, filter: 'needs_me' })).total).toBe(0)
+})
+
+it('lets whoever only got an automatic notice wait, in the inbox and in a case', async () => {
+  const { messages } = zernio.inbox.conversations[0]!
+  const says = (message: string, seconds: number) =>
+    messages.push({
+      ...messages[0]!,
+      id: message,
+      message,
+      direction: 'outgoing',
+      createdAt: new Date(Date.parse(messages[0]!.createdAt) + seconds * 1000).toISOString(),
+    })
+  says('We will answer soon.', 2)
+  const { threadId } = await open('conversation')
+  await at.founder.makeInboxCase({ ...own, input: { threadId } })
+  const waiting = async () => [
+    (await itemOf('conversation')).waiting,
+    (await at.founder.listCases({ ...own, filter: 'needs_me' })).total,
+  ]
+  expect(await waiting()).toEqual([true, 1])
+  says('Yes, two.', 60)
+  expect(await waiting()).toEqual([false, 0])
 })
 
 it('says what a network won’t take before anyone writes', async () => {
@@ -559,10 +618,11 @@ it('spares the support agent a look at what was answered, but none that the foun
   expect(await investigation()).toEqual({ status: 'queued' })
 })
 
-async function supportOffers(caseId: string, reply: string) {
+async function supportOffers(caseId: string, reply: string, meanwhile?: () => Promise<unknown>) {
   await at.founder.investigateCase({ ...own, caseId })
   const executionId = (await at.founder.getCase({ caseId })).investigation!.href!.split('/').at(-1)!
   await at.founder.claimRunnerWork({ executionId, deviceId: 'sample' })
+  await meanwhile?.()
   const found = { summary: 'Two are free.', nextStep: 'Answer.', disposition: 'needs_reply' }
   const input = { ...found, verification: { status: 'verified' }, reply }
   const call = { executionId, callId: caseId, name: 'report_case', input }
@@ -585,6 +645,39 @@ it('sends from the thread what the founder wrote in its case, which no answer of
   clock += HOUR
   await reply('Yes, one.')
   expect((await record()).work).toMatchObject({ pendingDraftEventId: null })
+  // Nor does it lie there again once somebody writes.
+  clock += HOUR
+  const { comments } = zernio.inbox.commentedPosts[0]!
+  comments.push({ ...comments[0]!, id: 'c2', replies: [], createdTime: now().toISOString() })
+  await list()
+  expect(await record()).toMatchObject({ messages: [{}, {}, {}, {}], work: { pendingDraftEventId: null } })
+})
+
+it('offers no answer of support where the founder answered in the thread meanwhile', async () => {
+  const { threadId, read, reply } = await open('conversation')
+  await at.founder.makeInboxCase({ ...own, input: { threadId } })
+  const caseId = (await read()).thread.caseId!
+  await reply('Let me look.')
+  expect(await supportOffers(caseId, 'Yes, two.', () => reply('Yes, three.'))).toMatchObject({
+    replyOffered: false,
+    replyWithheld: expect.stringContaining('answered meanwhile'),
+  })
+  expect((await read()).thread.draft).toBeNull()
+})
+
+it('offers support’s answer also where somebody else commented meanwhile', async () => {
+  const { threadId, read, reply } = await open('comments')
+  await at.founder.makeInboxCase({ ...own, input: { threadId, commentId: 'c1' } })
+  await reply('Let me look.', 'c1')
+  const { comments } = zernio.inbox.commentedPosts[0]!
+  const from = { name: 'Bo', username: 'bo' }
+  const offered = await supportOffers((await read()).thread.caseId!, 'Yes, two.', () => {
+    clock = HOUR
+    comments.push({ ...comments[0]!, id: 'c2', message: 'Nice!', from, createdTime: now().toISOString() })
+    return list()
+  })
+  expect(offered).toMatchObject({ replyOffered: true })
+  expect((await read()).thread.draft).toEqual({ text: 'Yes, two.', target: 'c1' })
 })
 
 it('answers the customer of the case, though a draft to somebody else under the post stood in the thread', async () => {

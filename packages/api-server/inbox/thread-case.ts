@@ -1,92 +1,109 @@
-// A case that was made of a thread. It is answered where it was written, and the thread goes on feeding it.
-import { type CaseRow, findCase, isSaidIn, lastWordIn } from '../cases/case.ts'
+// A case that was made of a thread goes on being fed by it.
+import { awaitsAnswer, findCase, messagesOfCase } from '../cases/case.ts'
 import { INBOX } from '../cases/known-sources.ts'
 import { keepConversation } from '../cases/receive-case.ts'
 import { letGoOfWords } from '../cases/wake-support.ts'
+import type { SourceMessage } from '../integrations/tool-server/support-tools.ts'
 import type { Store, Touch } from '../store/store.ts'
+import { type Answer, answersByThread, isPrivate, isPublished, likeSent, withAnswers } from './answers.ts'
 import {
-  answersByThread,
-  isPrivate,
-  isPublished,
-  likeSent,
-  openReply,
-  stands,
-  withAnswers,
-} from './answers.ts'
-import { limitOf } from './network-limits.ts'
-import {
-  draftOf,
   everyComment,
-  lastHeard,
-  lastThere,
+  type Heard,
+  isNotice,
   listedOf,
+  momentOf,
   nameOf,
-  putDraft,
   type ThreadRow,
   type Words,
   wordsOf,
 } from './thread.ts'
 
-interface Said {
+interface Word extends Heard {
   id: string
-  author: 'support' | 'customer'
-  writer?: string
-  content: string
-  at: string
+  isOurs: boolean
+  text: string
+  /** Under a post, who wrote it. */
+  by?: string
+  /** Whom our answer is for: everybody, where nobody is named. */
+  to?: string[] | undefined
+  hidden?: boolean
 }
 
 /**
- * For the case of this customer, the oldest first. An answer stays the same one when its network shows it, under an id of
+ * For the case of this customer, as it was heard. An answer stays the same one when its network shows it, under an id of
  * its own.
  */
-export function saidIn(store: Store, row: ThreadRow, customer: string): Said[] {
+export function saidIn(store: Store, row: ThreadRow, customer: string): SourceMessage[] {
   const answers = answersByThread(store, row.workspace_id).get(row.id) ?? []
   const sent = answers.filter(isPublished)
-  const told = toldIn(row, withAnswers(wordsOf(row), answers, store.now())).map(one => {
-    const at = one.author === 'support' ? sent.findLastIndex(own => likeSent(own)(one.content, one.at)) : -1
-    return at < 0 ? one : { ...one, id: sent.splice(at, 1)[0]!.actionId }
+  const shown = wordsIn(row, withAnswers(wordsOf(row), answers, store.now())).map(one => {
+    const at = one.isOurs ? sent.findLastIndex(own => likeSent(own)(one.text, one.createdAt)) : -1
+    return at < 0 ? one : { ...one, ...ours(sent.splice(at, 1)[0]!), createdAt: one.createdAt }
   })
-  const alone = answers.filter(isPrivate).map(
-    ({ actionId: id, to, text: content, at }): Said => ({
-      id,
-      author: 'support',
-      // Who complained still waits.
-      ...(!customer.includes(to) && { writer: `Support to ${to}` }),
-      content,
-      at,
-    }),
+  const words = [...shown, ...answers.filter(isPrivate).map(ours)].sort(
+    (one, other) => momentOf(one) - momentOf(other),
   )
-  return alone.length ? [...told, ...alone].sort(byTime) : told
-}
-
-const byTime = (one: Said, other: Said) => Date.parse(one.at) - Date.parse(other.at)
-
-function toldIn(row: ThreadRow, words: Words): Said[] {
-  const { text, at } = listedOf(row)
-  const said = (id: string, isOurs: boolean, content: string, at: string): Said => ({
+  const aside = isWaiting(customer, words)
+  return words.map(({ id, isOurs, text, by, to, createdAt }) => ({
     id,
-    author: isOurs ? 'support' : 'customer',
-    content,
-    at,
-  })
-  if (words.kind === 'mention' || (words.kind === 'conversation' && !words.messages.length))
-    return [said(row.external_id, false, text, at)]
-  if (words.kind === 'conversation')
-    return words.messages.map(one => said(one.id, one.direction === 'out', one.text, one.createdAt))
-  return everyComment(words.comments)
-    .map(one =>
-      said(one.id, one.own, one.own ? one.text : `${nameOf(one)}: ${one.text}`, one.createdAt ?? at),
-    )
-    .sort(byTime)
+    content: by ? `${by}: ${text}` : text,
+    at: createdAt!,
+    ...(isOurs
+      ? {
+          author: 'support',
+          aside,
+          ...(to?.length && !to.includes(customer) && { writer: `Support to ${to.join(', ')}` }),
+        }
+      : { author: 'customer' }),
+  }))
 }
+
+const ours = ({ actionId: id, text, at: createdAt, to, goesTo }: Answer): Word => ({
+  id,
+  isOurs: true,
+  text,
+  createdAt,
+  to: 'commentId' in goesTo && goesTo.commentId ? [to] : undefined,
+})
+
+function wordsIn(row: ThreadRow, words: Words): Word[] {
+  const { text, at } = listedOf(row)
+  if (words.kind === 'mention' || (words.kind === 'conversation' && !words.messages.length))
+    return [{ id: row.external_id, isOurs: false, text, createdAt: at }]
+  if (words.kind === 'conversation')
+    return words.messages.map(one => ({
+      ...one,
+      isOurs: one.direction === 'out',
+      to: isNotice(one, words.messages) ? [] : undefined,
+    }))
+  return words.comments.flatMap(comment => {
+    const talk = everyComment([comment])
+    const others = talk.filter(({ own }) => !own).map(nameOf)
+    return talk.map(one => ({
+      ...one,
+      createdAt: one.createdAt ?? at,
+      isOurs: one.own,
+      ...(one.own ? { to: one === comment ? undefined : others } : { by: nameOf(one) }),
+    }))
+  })
+}
+
+/** Whoever complained waits also where others under the post were answered; the customer of a case may be several of them. */
+const isWaiting = (customer: string, words: Word[]) =>
+  words.some(
+    ({ isOurs, by = '', hidden }, at) =>
+      !isOurs &&
+      !hidden &&
+      customer.includes(by) &&
+      !words.slice(at).some(one => one.isOurs && (!one.to || one.to.includes(by))),
+  )
 
 /** Whoever writes again is heard in the case, open or closed; what was answered in the thread needs no look any more. */
 export function feedCase(store: Store, touch: Touch, row: ThreadRow) {
   if (!row.case_id) return
   const known = findCase(store, row.workspace_id, row.case_id)
-  const said = saidIn(store, row, known.customer_ref)
-  const last = lastWordIn(said)
-  const isAnswered = last?.author === 'support' && !isSaidIn(store, known.id, last)
+  const isUnanswered = () => awaitsAnswer(messagesOfCase(store, known.id))
+  const wasUnanswered = isUnanswered()
   keepConversation(
     store,
     touch,
@@ -98,73 +115,9 @@ export function feedCase(store: Store, touch: Touch, row: ThreadRow) {
       topic: known.topic,
       severity: known.severity ?? undefined,
       status: null,
-      messages: said,
+      messages: saidIn(store, row, known.customer_ref),
     },
     { wakes: true },
   )
-  if (isAnswered) letGoOfWords(store, known)
-}
-
-const threadOf = (store: Store, caseId: string) =>
-  store.get<ThreadRow>('SELECT * FROM inbox_threads WHERE case_id = ?', caseId)
-
-/** The founder answers in the case's thread already: no answer of the agent takes its place. */
-export function isFounderAnswering(store: Store, caseId: string): boolean {
-  const row = threadOf(store, caseId)
-  return Boolean(row && draftOf(row)?.by === 'founder')
-}
-
-/** Why the network of a case's thread lets nobody answer there any more. */
-export function limitOfCase(store: Store, caseId: string): string | null {
-  const row = threadOf(store, caseId)
-  return row ? limitOf(listedOf(row).platform, wordsOf(row), store.now()) : null
-}
-
-/** Others read what is answered there. */
-export const isUnderPost = (store: Store, caseId: string) => threadOf(store, caseId)?.kind === 'comments'
-
-/** What support answers goes to the case's customer, also where somebody else asks under the same post. */
-export function hasOthersBeside(store: Store, { id, customer_ref }: CaseRow): boolean {
-  const row = threadOf(store, id)
-  const words = row && wordsOf(row)
-  return (
-    words?.kind === 'comments' &&
-    everyComment(words.comments).some(one => !one.own && !one.hidden && nameOf(one) !== customer_ref)
-  )
-}
-
-/** What an agent wrote there holds no longer. */
-export function clearThread(store: Store, touch: Touch, caseId: string) {
-  const row = threadOf(store, caseId)
-  if (row && draftOf(row)?.by === 'agent') putDraft(store, touch, row, null)
-}
-
-/** What was written in the case stands in the thread, which alone can send it. */
-export function offerInThread(
-  store: Store,
-  touch: Touch,
-  { id, customer_ref }: CaseRow,
-  text: string,
-  by: 'agent' | 'founder',
-) {
-  const row = threadOf(store, id)
-  const answers = (row && answersByThread(store, row.workspace_id).get(row.id)) ?? []
-  if (!row || openReply(answers)) return
-  const before = draftOf(row)
-  if (before?.by === 'founder' && by === 'agent') return
-  const words = wordsOf(row)
-  if (words.kind === 'mention') return
-  const comments = words.kind === 'comments' ? everyComment(words.comments) : []
-  const theirs = comments.filter(({ own, hidden }) => !own && !hidden)
-  const own = theirs.filter(one => nameOf(one) === customer_ref)
-  // Networks put an answer beneath its comment, whenever it was written.
-  const asked = lastHeard(own.length ? own : theirs)?.id ?? null
-  // The founder's words correct the draft that stands there, unless that answers somebody else under the post.
-  const isCorrected =
-    by === 'founder' && before && (!own.length || own.some(({ id }) => id === before.target))
-  const target = isCorrected ? before.target : asked
-  // An answer from before, which the network has yet to show, doesn't overtake this one.
-  const isShown = answers.every(one => !isPublished(one) || stands(one, answers, words))
-  const last = isShown ? lastThere(words, target) : undefined
-  putDraft(store, touch, row, { text, target, by, ...(by === 'agent' && { answers: last }) })
+  if (wasUnanswered && !isUnanswered()) letGoOfWords(store, known)
 }

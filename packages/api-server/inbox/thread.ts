@@ -127,6 +127,17 @@ export const momentOf = (one: Heard) => Date.parse(heardAt(one) ?? '') || 0
 export const lastHeard = <Word extends Heard>(words: readonly Word[]): Word | undefined =>
   words.toSorted((one, other) => momentOf(one) - momentOf(other)).at(-1)
 
+const AT_ONCE_MS = 5000
+
+/** A network’s own “We will answer soon” comes at once. What was sent from here is told apart by when it was heard. */
+export const isNotice = ({ direction, createdAt, heardAt }: DirectMessage, among: readonly DirectMessage[]) =>
+  direction === 'out' &&
+  !heardAt &&
+  among.some(one => {
+    const after = Date.parse(createdAt) - Date.parse(one.createdAt)
+    return one.direction === 'in' && after >= 0 && after < AT_ONCE_MS
+  })
+
 /** The last word that an answer goes on from: in a talk anybody's, under a comment or a post the company's own. */
 export function lastThere(words: Words, target: string | null): string | null {
   if (words.kind === 'mention') return null
@@ -166,7 +177,7 @@ export interface LastWord {
 export function lastWord(listed: Listed, words: Words): LastWord {
   const { at, who, text } = listed
   if (words.kind === 'conversation') {
-    const last = lastHeard(words.messages)
+    const last = lastHeard(words.messages.filter(one => !isNotice(one, words.messages)))
     return last && !isBehind(listed, words)
       ? { at: heardAt(last)!, who, text: last.text, isOurs: last.direction === 'out' }
       : { at, who, text, isOurs: false }

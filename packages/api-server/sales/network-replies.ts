@@ -3,7 +3,7 @@ import type { Services } from '../context.ts'
 import { type Answer, answersByThread, likeSent } from '../inbox/answers.ts'
 import { refreshThread } from '../inbox/get-thread.ts'
 import { readInbox, sentenceOf } from '../inbox/read-networks.ts'
-import { isBehind, lastHeard, listedOf, type ThreadRow, wordsOf } from '../inbox/thread.ts'
+import { isBehind, isNotice, lastHeard, listedOf, type ThreadRow, wordsOf } from '../inbox/thread.ts'
 import type { DirectMessage } from '../integrations/zernio/inbox.ts'
 import { publishingOf } from '../social/publishing.ts'
 import type { Said } from './keep-said.ts'
@@ -56,18 +56,13 @@ function saidIn(row: ThreadRow, answers: readonly Answer[], letters: readonly Se
   ].map(one => ({ ...one, platform }))
 }
 
-/** Networks send a notice that somebody will answer by themselves, at once. */
-const NOTICE_MS = 10_000
-
 /** The last word of a talk, where the founder gave it in the network itself, as on the phone. */
 function answeredThere(messages: readonly DirectMessage[], fromHere: readonly Sent[]): DirectMessage[] {
-  const last = lastHeard(messages)
+  const last = lastHeard(messages.filter(one => !isNotice(one, messages)))
   const asked = lastHeard(messages.filter(({ direction }) => direction === 'in'))
   if (!asked || last?.direction !== 'out') return []
-  const askedAt = Date.parse(asked.createdAt)
-  const isNotice = Date.parse(last.createdAt) - askedAt < NOTICE_MS
   const isFromHere = fromHere.some(
-    one => Date.parse(one.at) > askedAt || likeSent(one)(last.text, last.createdAt),
+    one => Date.parse(one.at) > Date.parse(asked.createdAt) || likeSent(one)(last.text, last.createdAt),
   )
-  return isNotice || isFromHere ? [] : [last]
+  return isFromHere ? [] : [last]
 }

@@ -127,6 +127,7 @@ it('never edits a step that founders’ folders have taken', () => {
     'b000757f482979ee',
     '72d5c21d9021395d',
     '31211134c8e10235',
+    '0612cfdeac889eb9',
   ])
 })
 

@@ -1142,4 +1142,9 @@ export const MIGRATIONS = [
   UPDATE creative_renders SET post_text = (SELECT post_text FROM creative_runs WHERE id = run_id);
   ALTER TABLE creative_runs DROP COLUMN post_text;
   `,
+  `
+  -- What the company says in a case may leave whoever waits there without an answer, as where it asks a supplier.
+  ALTER TABLE case_messages ADD COLUMN aside INTEGER NOT NULL DEFAULT 0;
+  UPDATE case_messages SET aside = 1 WHERE author = 'support' AND writer IS NOT NULL;
+  `,
 ]

@@ -6,7 +6,7 @@ import { needsFounder } from '../../cases/needs-founder.ts'
 import { supportReviews } from '../../cases/support-reviews.ts'
 import { nameOf } from '../../conversations/conversation.ts'
 import { decisionQueue } from '../../decisions/list-decision-queue.ts'
-import { limitOfCase } from '../../inbox/thread-case.ts'
+import { threadFieldOf } from '../../inbox/thread-field.ts'
 import type { MissionSummary } from '../../initiatives/records.ts'
 import type { Store } from '../../store/store.ts'
 
@@ -29,7 +29,7 @@ export function customersWaiting(store: Store, workspaceId: string, clock: (at: 
   return [
     ...reviews.map(({ runId, caseId, title, summary, at }) => {
       // Its agent may have said days ago that the answer need only be sent.
-      const late = limitOfCase(store, caseId)
+      const late = threadFieldOf(store, caseId)?.limit
       return `[${title}](/automations/runs/${runId}), a customer’s case, ${clock(at)}: ${summary}${late ? ` (${late})` : ''}`
     }),
     ...(others

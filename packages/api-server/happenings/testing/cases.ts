@@ -12,10 +12,13 @@ export const caseCases: CasesOf<typeof caseFollower> = {
       const messages = [{ author: 'customer' as const, content: 'Where is my refund?', at }]
       const reported = { title: 'Refund', customerRef: 'Eva', topic: '', messages }
       const caseId = store.write(touch => receiveCase(store, touch, workspace.id, reported))
+      const looks = async (id: string) => {
+        const { runId } = await founder.runAutomation({ workspaceSlug, id, caseId })
+        return (await founder.getAutomationConversation({ workspaceSlug, runId })).conversationId
+      }
       const { automations } = await founder.listAutomations({ workspaceSlug })
-      const { id } = automations.find(({ config }) => config.name === 'Support')!
-      const { runId } = await founder.runAutomation({ workspaceSlug, id, caseId })
-      const { conversationId } = await founder.getAutomationConversation({ workspaceSlug, runId })
+      const isSupport = ({ config }: (typeof automations)[number]) => config.name === 'Support'
+      const conversationId = await looks(automations.find(isSupport)!.id)
       const found = {
         summary: 'Paid twice.',
         nextStep: 'Answer.',
@@ -27,16 +30,21 @@ export const caseCases: CasesOf<typeof caseFollower> = {
       const offered = async () =>
         (await founder.getCase({ caseId })).suggestions.map(({ content }) => content)
       await answers('We have paid the €32 back to your card.')
-      store.write(touch => {
-        const { type, risk } = operationAction
-        const action = { id: 'refund', workspace_id: workspace.id, mission_id: conversationId, type, risk }
-        const rest = { payload: '{}', action_hash: '', status: 'Pending', created_at: at }
-        store.insert('actions', { ...action, ...rest })
-        touch({ workspaceId: workspace.id, entity: 'action', id: 'refund' })
-      })
-      await agent.ends(conversationId)
+      const turnsDown = async (mission_id: string) => {
+        store.write(touch => {
+          const { type, risk } = operationAction
+          const action = { id: mission_id, workspace_id: workspace.id, mission_id, type, risk }
+          const rest = { payload: '{}', action_hash: '', status: 'Pending', created_at: at }
+          store.insert('actions', { ...action, ...rest })
+          touch({ workspaceId: workspace.id, entity: 'action', id: mission_id })
+        })
+        await agent.ends(mission_id)
+        await decide(operationAction.type, 'reject')
+      }
+      // Another agent's tells nothing of what support answers.
+      await turnsDown(await looks(automations.find(one => !isSupport(one))!.id))
       expect(await offered()).toHaveLength(1)
-      await decide(operationAction.type, 'reject')
+      await turnsDown(conversationId)
       expect(await offered()).toEqual([])
       // Told of it without a reason, too, the agent writes another.
       expect((await mission(conversationId)).run).toMatchObject({ status: 'Queued' })

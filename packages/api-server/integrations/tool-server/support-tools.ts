@@ -147,8 +147,10 @@ type Told = z.output<typeof conversationSchema>
 export interface SourceMessage {
   id: string
   author: 'customer' | 'support' | (string & {})
-  /** Who it was, where neither name says it. */
+  /** Who it was, where neither name says it; of the company's own words, who else got them. */
   writer?: string
+  /** Of the company's own words: whoever waits for an answer still does. */
+  aside?: boolean
   content: string
   at: string
   /** The mailbox's thread in which it stands. */
