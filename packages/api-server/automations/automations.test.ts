@@ -605,6 +605,12 @@ describe('a signed event', () => {
     expect(await send(id, key, event())).toBe(202)
     await until(async () => (await read(id)).recentRuns.length)
     expect((await read(digest.id)).recentRuns).toHaveLength(0)
+    // They begin before it is worked through, and would report that nothing happened.
+    look()
+    const device = await connectDevice(founder.client)
+    await until(() => device.turns.length > 1)
+    const digestTurn = device.turns.find(({ situation }) => !situation.includes('started this run'))
+    expect(digestTurn!.situation).toMatch(/order\.paid, .*: \{"order":17\}/)
   })
 
   it('starts nothing once the agent no longer listens to its type', async () => {

@@ -1,0 +1,24 @@
+import type { Store } from '../../store/store.ts'
+import { cut } from '../../text.ts'
+import { IS_AUTOMATION } from '../automation.ts'
+import { LISTED } from './listed.ts'
+
+/** What outside systems told the founder's other agents, which have yet to report on it, as in the morning after a night. */
+export const newEvents = (
+  store: Store,
+  workspaceId: string,
+  runId: string,
+  clock: (at: string) => string,
+): string[] =>
+  store
+    .all<{ name: string; type: string; at: string; payload: string }>(
+      `SELECT a.config ->> '$.name' AS name, e.type, e.occurred_at AS at, e.payload
+       FROM automation_events e JOIN automations a ON a.id = e.automation_id
+       WHERE e.workspace_id = ? AND a.enabled = 1 AND ${IS_AUTOMATION} AND a.config ->> '$.support' IS NULL
+         AND e.conversation_id IS NOT ? AND (e.conversation_id IS NULL
+           OR EXISTS (SELECT 1 FROM runs WHERE conversation_id = e.conversation_id AND finished_at IS NULL))
+       ORDER BY e.rowid DESC LIMIT ${LISTED}`,
+      workspaceId,
+      runId,
+    )
+    .map(({ name, type, at, payload }) => `${type}, ${clock(at)}, for “${name}”: ${cut(payload, 300)}`)
