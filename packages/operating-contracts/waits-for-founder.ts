@@ -49,10 +49,14 @@ export interface Waiting {
   told: string
 }
 
-/** Neither closed nor one of the talks that the board has besides. */
+export const isClosed = (stage: string) => stage === 'Resolved' || stage === 'Abandoned'
+
+/** Conversations that share the initiatives' record and have screens of their own. */
+export const isDiscussion = (surface: string | null) =>
+  surface === 'company_setup' || surface === 'company_discussion'
+
 export const isUnderWay = ({ stage, surface }: Pick<Initiative, 'stage' | 'surface'>) =>
-  !['Resolved', 'Abandoned'].includes(stage) &&
-  !['company_setup', 'company_discussion'].includes(surface ?? '')
+  !isClosed(stage) && !isDiscussion(surface)
 
 /** `builds` are those that the founder neither accepted nor ended. */
 export function waitsForFounder(

@@ -665,6 +665,20 @@ it.each([
   },
 )
 
+it('posts a film again as the programme wrote it once the founder takes back what they had scheduled', async () => {
+  const { id } = await activated()
+  await pass(DAY)
+  const [run] = await runsOf(id)
+  const friday = { kind: 'at' as const, at: new Date(clock + 4 * DAY).toISOString(), timezone: 'UTC' }
+  const written = await wrote(await finish(run!.id), friday)
+  await proposeCuts(at.services)
+  await decide(written, 'approve')
+  const { revision } = await at.founder.getSocialPost({ ...own, postId: written.id })
+  await at.founder.cancelSocialPost({ ...own, postId: written.id, expectedRevision: revision })
+  await proposeCuts(at.services)
+  const waiting = (await posts()).filter(({ status }) => status === 'awaiting_approval')
+  expect(waiting).toMatchObject([{ intent: { text: 'Depth\n\nBook a demo.' } }])
+})
 
 it('offers no post of a film while it is corrected, and one of its new cut', async () => {
   const { id } = await activated()

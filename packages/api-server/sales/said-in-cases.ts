@@ -21,7 +21,9 @@ export function saidInCases(store: Store, workspaceId: string) {
   const byAddress = new Map<string, Case[]>()
   for (const one of cases.filter(({ source }) => source !== null && isMailbox(source))) {
     const address = oneAddress(one.customer_ref)
-    byAddress.set(address, [...(byAddress.get(address) ?? []), one])
+    const known = byAddress.get(address)
+    if (known) known.push(one)
+    else byAddress.set(address, [one])
   }
   const casesOf = ({ email }: SalesLead) => (email && byAddress.get(oneAddress(email))) || []
   return {

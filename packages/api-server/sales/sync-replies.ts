@@ -44,8 +44,9 @@ export const readAllReplies = readTogether(async (services, isStopped) => {
 export async function readReplies(services: Services, workspaceId: string, recordId?: string) {
   const { store } = services
   const leads = rowsOf(store, workspaceId, 'lead')
+    .filter(({ id }) => !recordId || id === recordId)
     .map(row => ({ ...row, lead: documentOf<SalesLead>(row) }))
-    .filter(({ id, lead }) => (recordId ? id === recordId : isPursued(lead)))
+    .filter(({ lead }) => recordId || isPursued(lead))
   const ids = leads.map(({ id }) => id)
   const talks = await readTalks(services, workspaceId, ids)
   const { answeredSince } = saidInCases(store, workspaceId)

@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { decide } from '../decisions/decide-action.ts'
 import { dispatchSoon, queueExecution, settle, withdraw } from '../decisions/execution.ts'
+import { happened } from '../happenings/happening.ts'
 import type { Sent } from '../integrations/zernio/ask-zernio.ts'
 import { withdrawPost } from '../integrations/zernio/posts.ts'
 import { Refusal } from '../refusal.ts'
@@ -57,6 +58,9 @@ export const cancelSocialPost = ofPost.mutation(async ({ ctx, input }): Promise<
     changeDeliveries(store, touch, seen.id, () => ({ status: 'cancelled' }))
     store.run('UPDATE social_posts SET look_at = NULL WHERE id = ?', seen.id)
     withdraw(store, touch, executionOfPost(store, seen)!.id)
+    // Their own may have taken the place of a program's.
+    if (post.reason === null)
+      happened(store, touch, 'post', 'rejected', { id: seen.id, workspace_id: workspace.id })
   })
   if (sent.state === 'refused') throw new Refusal('CONFLICT', sent.reason)
 })

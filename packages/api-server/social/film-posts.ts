@@ -1,3 +1,4 @@
+import { publishPostAction } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
@@ -9,16 +10,17 @@ const GONE: PostStatus[] = ['failed', 'expired', 'cancelled']
 
 /**
  * Where a film is posted, or a post of it waits, whoever wrote that: each post with the accounts on which it stands or may yet
- * stand. All cuts of one production are one film.
+ * stand. All cuts of one production are one film. A post shows pictures, or one film alone.
  */
 export const postsOfFilm = (store: Store, workspaceId: string, mediaId: string | null = null): SocialPost[] =>
   store
     .all<PostRow>(
-      `SELECT p.* FROM social_posts p JOIN actions a ON a.id = p.action_id
-       WHERE p.workspace_id = ? AND EXISTS (SELECT 1 FROM json_each(a.payload, '$.intent.media') m
-         WHERE m.value ->> 'kind' = 'video' AND m.value ->> 'mediaId' IN (
-           SELECT ? UNION SELECT other.media_id FROM creative_renders cut
-             JOIN creative_renders other ON other.run_id = cut.run_id WHERE cut.media_id = ?))
+      // In this order, SQLite finds them by the index of the films.
+      `SELECT p.* FROM actions a JOIN social_posts p ON p.action_id = a.id
+       WHERE a.workspace_id = ? AND a.type = '${publishPostAction.type}' AND a.payload ->> '$.intent.media[0].kind' = 'video'
+         AND a.payload ->> '$.intent.media[0].mediaId' IN (
+           SELECT other.media_id FROM creative_renders cut JOIN creative_renders other ON other.run_id = cut.run_id
+             WHERE cut.media_id = ? UNION SELECT ?)
        ORDER BY p.rowid`,
       workspaceId,
       mediaId,

@@ -128,6 +128,7 @@ it('never edits a step that founders’ folders have taken', () => {
     '72d5c21d9021395d',
     '31211134c8e10235',
     '0612cfdeac889eb9',
+    '9733358b34d77d67',
   ])
 })
 

@@ -1147,4 +1147,9 @@ export const MIGRATIONS = [
   ALTER TABLE case_messages ADD COLUMN aside INTEGER NOT NULL DEFAULT 0;
   UPDATE case_messages SET aside = 1 WHERE author = 'support' AND writer IS NOT NULL;
   `,
+  `
+  -- Where else a film is posted is asked for each post that waits, and for each film of a series.
+  CREATE INDEX posts_of_film ON actions (payload ->> '$.intent.media[0].mediaId') WHERE type = 'publish_social_post';
+  CREATE INDEX cuts_of_film ON creative_renders (media_id);
+  `,
 ]

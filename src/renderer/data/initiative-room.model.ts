@@ -9,7 +9,7 @@ import type {
   RunStatus,
   SetupItem,
 } from '@quorvane/api-server'
-import { actionTitle } from '@quorvane/operating-contracts'
+import { actionTitle, isClosed } from '@quorvane/operating-contracts'
 import { formatDateTime } from '../lib/dates.ts'
 import {
   inTimeOrder,
@@ -29,7 +29,7 @@ import {
   linkedAssets,
   savedBriefs,
 } from './initiative-links.model.ts'
-import { type InitiativeCommon, isClosed, missionCommon } from './initiatives.model.ts'
+import { type InitiativeCommon, missionCommon } from './initiatives.model.ts'
 import { recordOf, wordsOf } from './loose.ts'
 import type { MissionDecision } from './mission-decision.ts'
 import { mapRunPrompt, type RunPrompt } from './run-prompt.model.ts'

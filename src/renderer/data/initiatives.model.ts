@@ -5,10 +5,13 @@ import type {
   MissionSummary,
   TaskProgress,
 } from '@quorvane/api-server'
+import { isClosed } from '@quorvane/operating-contracts'
 import type { GraphEvent } from './graph-event.ts'
 import type { MissionDecision } from './mission-decision.ts'
 import type { RunPrompt } from './run-prompt.model.ts'
 import { age } from './times.ts'
+
+export { isDiscussion } from '@quorvane/operating-contracts'
 
 export type InitiativeStage = 'Plan' | 'Execute' | 'Release' | 'Observe'
 
@@ -27,12 +30,6 @@ export const stageToBoard = (stage: MissionStage | (string & {})): InitiativeSta
 
 /** Being worked on, as the home screen and the rail count it. */
 export const inMotion = ({ stage }: { stage: InitiativeStage }) => stage === 'Execute' || stage === 'Release'
-
-/** Conversations that share the initiatives' record and have screens of their own. */
-export const isDiscussion = (surface: string | null) =>
-  surface === 'company_setup' || surface === 'company_discussion'
-
-export const isClosed = (stage: MissionStage) => stage === 'Resolved' || stage === 'Abandoned'
 
 const TITLE_FROM_OBJECTIVE = 80
 

@@ -14,9 +14,9 @@ export const newEvents = (
     .all<{ name: string; type: string; at: string; payload: string }>(
       `SELECT a.config ->> '$.name' AS name, e.type, e.occurred_at AS at, e.payload
        FROM automation_events e JOIN automations a ON a.id = e.automation_id
-       WHERE e.workspace_id = ? AND a.enabled = 1 AND ${IS_AUTOMATION} AND a.config ->> '$.support' IS NULL
+       WHERE a.workspace_id = ? AND a.enabled = 1 AND ${IS_AUTOMATION} AND a.config ->> '$.support' IS NULL
          AND e.conversation_id IS NOT ? AND (e.conversation_id IS NULL
-           OR EXISTS (SELECT 1 FROM runs WHERE conversation_id = e.conversation_id AND finished_at IS NULL))
+           OR e.conversation_id IN (SELECT conversation_id FROM runs WHERE finished_at IS NULL))
        ORDER BY e.rowid DESC LIMIT ${LISTED}`,
       workspaceId,
       runId,
