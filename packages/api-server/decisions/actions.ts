@@ -4,6 +4,7 @@ import type { JsonObject } from '../records.ts'
 import type { Store } from '../store/store.ts'
 import type { ActionRow } from './action-row.ts'
 import { type ExecutionRow, executionRecord } from './execution.ts'
+import type { Executors } from './executor.ts'
 import type { ActionRecord, LedgerAction } from './records.ts'
 
 type QueuedRow = ActionRow & {
@@ -13,7 +14,7 @@ type QueuedRow = ActionRow & {
   case_title: string | null
 }
 
-export const pendingActions = (store: Store, workspaceId: string): Omit<ActionRecord, 'executionEnabled'>[] =>
+export const pendingActions = (store: Store, workspaceId: string, executors?: Executors): ActionRecord[] =>
   store
     .all<QueuedRow>(
       `SELECT a.*, c.title, c.objective, s.id AS about_case, s.title AS case_title
@@ -35,6 +36,7 @@ export const pendingActions = (store: Store, workspaceId: string): Omit<ActionRe
       caseTitle: row.case_title,
       createdAt: row.created_at,
       ...(row.type === approvePlanAction.type && { replaces: replacedPlans(store, row) }),
+      executionEnabled: Boolean(executors?.has(row.type)),
       failure: row.failure,
     }))
 

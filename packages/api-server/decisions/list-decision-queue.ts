@@ -3,20 +3,19 @@ import { AWAITS_REVIEW, type DesignResult, LISTED_DESIGN, type ListedDesign } fr
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import { pendingActions } from './actions.ts'
+import type { Executors } from './executor.ts'
 import { openPrompts } from './prompts.ts'
 import type { DesignReviewRow, QueueRow } from './records.ts'
 
 /** Turns that stand still come first, then actions, then designs, each the longest waiting first. */
-export const decisionQueue = (store: Store, workspaceId: string) => [
+export const decisionQueue = (store: Store, workspaceId: string, executors?: Executors): QueueRow[] => [
   ...openPrompts(store, workspaceId).map(prompt => ({ kind: 'prompt' as const, prompt })),
-  ...pendingActions(store, workspaceId),
+  ...pendingActions(store, workspaceId, executors),
   ...designsToReview(store, workspaceId),
 ]
 
-export const listDecisionQueue = inWorkspace.query(({ ctx: { store, executors, workspace } }): QueueRow[] =>
-  decisionQueue(store, workspace.id).map(row =>
-    row.kind === 'action' ? { ...row, executionEnabled: executors.has(row.type) } : row,
-  ),
+export const listDecisionQueue = inWorkspace.query(({ ctx: { store, executors, workspace } }) =>
+  decisionQueue(store, workspace.id, executors),
 )
 
 type Row = ListedDesign & { mission_title: string | null; objective: string }
