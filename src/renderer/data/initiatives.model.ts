@@ -11,8 +11,6 @@ import type { MissionDecision } from './mission-decision.ts'
 import type { RunPrompt } from './run-prompt.model.ts'
 import { age } from './times.ts'
 
-export { isDiscussion } from '@quorvane/operating-contracts'
-
 export type InitiativeStage = 'Plan' | 'Execute' | 'Release' | 'Observe'
 
 const STAGES = new Map<string, InitiativeStage>([

@@ -1,4 +1,6 @@
 // What the rail offers, which entry is current, and how the pane holds a screen: all decided by the path.
+
+import { isDiscussion } from '@quorvane/operating-contracts'
 import {
   ChartColumn,
   Clock,
@@ -18,7 +20,6 @@ import {
   Wrench,
 } from 'lucide-react'
 import { matchPath } from 'react-router'
-import { isDiscussion } from '../data/initiatives.model.ts'
 
 export interface Destination {
   kind: 'btn'

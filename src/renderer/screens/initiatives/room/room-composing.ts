@@ -1,10 +1,10 @@
 import type { EffortLevel } from '@quorvane/api-server'
+import { isDiscussion } from '@quorvane/operating-contracts'
 import { useCommandHost } from '../../../conversation/composer/command-host.ts'
 import { useMovableSending } from '../../../conversation/composer/device-offer.ts'
 import { useComposerDraft } from '../../../conversation/drafts/composer-draft.ts'
 import type { MissionDetail } from '../../../data/initiative-room.model.ts'
 import { useMissionActions } from '../../../data/initiatives.data.ts'
-import { isDiscussion } from '../../../data/initiatives.model.ts'
 import { failureMessage } from '../../../lib/errors.ts'
 
 const CONTINUE = 'Continue from where the last turn stopped.'

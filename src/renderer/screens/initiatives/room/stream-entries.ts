@@ -1,10 +1,10 @@
 // What stands in a room's stream, in order: what was said and done, and in its midst, where the conversation first
 // reported them, the plans, documents, designs, Builds and everything else that the initiative brought.
 import type { InitiativeBuild, SetupItem } from '@quorvane/api-server'
+import { isDiscussion } from '@quorvane/operating-contracts'
 import type { GraphEvent } from '../../../data/graph-event.ts'
 import type { InitiativeDesignJob } from '../../../data/initiative-links.model.ts'
 import type { MissionDetail } from '../../../data/initiative-room.model.ts'
-import { isDiscussion } from '../../../data/initiatives.model.ts'
 import { latestDesignJobs } from './design-jobs.ts'
 
 export type StreamEntry = { key: string } & (

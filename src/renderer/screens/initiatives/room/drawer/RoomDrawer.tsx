@@ -1,3 +1,4 @@
+import { isDiscussion } from '@quorvane/operating-contracts'
 import {
   Activity,
   CircleAlert,
@@ -16,7 +17,6 @@ import { Drawer } from '../../../../components/layout/Drawer.tsx'
 import { ConversationGoalsPanel } from '../../../../conversation/goals/ConversationGoalsPanel.tsx'
 import { useConversationGoals } from '../../../../conversation/goals/conversation-goals.ts'
 import type { QueueItem } from '../../../../data/decision-queue.model.ts'
-import { isDiscussion } from '../../../../data/initiatives.model.ts'
 import { InitiativeObservations } from '../../closing/InitiativeObservations.tsx'
 import { InitiativeWork } from '../../closing/InitiativeWork.tsx'
 import { WorkspaceSetupPanel } from '../../closing/WorkspaceSetupPanel.tsx'

@@ -1,6 +1,6 @@
+import { isDiscussion } from '@quorvane/operating-contracts'
 import { Button } from '../../../../components/Button.tsx'
 import { Chip } from '../../../../components/Chip.tsx'
-import { isDiscussion } from '../../../../data/initiatives.model.ts'
 import { isRunning } from '../builds/build-agents.ts'
 import { useInRoom } from '../in-room.ts'
 import { DesignTiles } from './DesignTiles.tsx'

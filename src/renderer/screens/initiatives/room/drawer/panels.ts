@@ -1,7 +1,8 @@
 // Which panels the drawer has, what waits for the founder, and what a link into the room opens.
+
+import { isDiscussion } from '@quorvane/operating-contracts'
 import type { InitiativeDesignJob } from '../../../../data/initiative-links.model.ts'
 import type { MissionDetail } from '../../../../data/initiative-room.model.ts'
-import { isDiscussion } from '../../../../data/initiatives.model.ts'
 import { isRunning } from '../builds/build-agents.ts'
 import { designDrawer } from '../design-jobs.ts'
 import { isIntake } from '../surface.ts'
