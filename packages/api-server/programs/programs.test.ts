@@ -665,7 +665,23 @@ it.each([
   },
 )
 
-it('posts a film again as the programme wrote it once the founder takes back what they had scheduled', async () => {
+it.each([
+  [
+    'takes back what they had scheduled',
+    async (postId: string) => {
+      const { revision: expectedRevision } = await at.founder.getSocialPost({ ...own, postId })
+      await at.founder.cancelSocialPost({ ...own, postId, expectedRevision })
+    },
+  ],
+  [
+    'deletes that at the publishing service',
+    async () => {
+      zernio.posts.posts.length = 0
+      clock += 4 * DAY
+      await followPosts(at.services)
+    },
+  ],
+])('posts a film again as the programme wrote it once the founder %s', async (_, takeBack) => {
   const { id } = await activated()
   await pass(DAY)
   const [run] = await runsOf(id)
@@ -673,8 +689,7 @@ it('posts a film again as the programme wrote it once the founder takes back wha
   const written = await wrote(await finish(run!.id), friday)
   await proposeCuts(at.services)
   await decide(written, 'approve')
-  const { revision } = await at.founder.getSocialPost({ ...own, postId: written.id })
-  await at.founder.cancelSocialPost({ ...own, postId: written.id, expectedRevision: revision })
+  await takeBack(written.id)
   await proposeCuts(at.services)
   const waiting = (await posts()).filter(({ status }) => status === 'awaiting_approval')
   expect(waiting).toMatchObject([{ intent: { text: 'Depth\n\nBook a demo.' } }])

@@ -4,6 +4,7 @@ import { actionTitle, publishPostAction } from '@quorvane/operating-contracts'
 import type { Services } from '../context.ts'
 import { settle, tellFounder, withdraw } from '../decisions/execution.ts'
 import { tellConversation } from '../decisions/tell-conversation.ts'
+import { happened } from '../happenings/happening.ts'
 import { findPost as findOnNetworks, lookFor, type NetworkPost } from '../integrations/zernio/posts.ts'
 import { lookOften } from '../look-often.ts'
 import { notify } from '../notifications/notify.ts'
@@ -98,6 +99,8 @@ const noteGone = ({ store }: Services, row: PostRow) =>
       isOpen(delivery) ? { status: 'cancelled', error } : undefined,
     )
     store.run('UPDATE social_posts SET look_at = NULL WHERE id = ?', row.id)
+    // Their own may have taken the place of a program's.
+    if (execution && postRecord(store, row).reason === null) happened(store, touch, 'post', 'rejected', row)
   })
 
 const SEARCH_MS = 24 * 60 * 60 * 1000
