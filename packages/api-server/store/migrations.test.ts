@@ -129,6 +129,7 @@ it('never edits a step that founders’ folders have taken', () => {
     '31211134c8e10235',
     '0612cfdeac889eb9',
     '9733358b34d77d67',
+    'f76f7ae7d459ce1d',
   ])
 })
 
@@ -290,6 +291,39 @@ it.each([
     { mission_id: null, document: '{"missionId":null}' },
     { mission_id: 'i', document: '{"missionId":"i"}' },
     { mission_id: 'b', document: '{"missionId":"b","goal":{}}' },
+  ])
+  store.close()
+})
+
+it('lets a series’ post give way that waited beside one that the founder had approved of its film', () => {
+  const post = (id: string, status: string, film: string, reason: string | null) =>
+    `INSERT INTO actions (id, workspace_id, type, risk, payload, action_hash, status, created_at)
+       VALUES ('${id}', 'w', 'publish_social_post', '', '${JSON.stringify({ reason, intent: { media: [{ mediaId: film }] } })}', '', '${status}', '');
+     INSERT INTO social_posts (id, workspace_id, action_id, revision, deliveries, created_at) VALUES ('${id}', 'w', '${id}', 1, '', '');
+     INSERT INTO notifications (id, workspace_id, kind, title, body, route, waits_for, created_at)
+       VALUES ('${id}', 'w', '', '', '', '', '${id}', '');`
+  const series = (film: string) =>
+    `${post(`of ${film}`, 'Pending', film, 'The program produced it.')}
+     INSERT INTO conversations (id, workspace_id, kind, objective, engine, model, created_at, updated_at)
+       VALUES ('${film}', 'w', 'production', '', '', '', '', '');
+     INSERT INTO creative_runs (id, workspace_id, revision, paused, brief, created_at, updated_at) VALUES ('${film}', 'w', 1, 0, '{}', '', '');
+     INSERT INTO program_slots (run_id, workspace_id, program_id, version_id, post_id, film_id, created_at)
+       VALUES ('${film}', 'w', 'p', '', 'of ${film}', '${film}', '');`
+  writtenBy(
+    MIGRATIONS.findIndex(step => step.includes('waited beside one that the founder')),
+    `INSERT INTO accounts (id, email, created_at) VALUES ('a', 'ada@example.com', '');
+     INSERT INTO workspaces (id, owner_id, slug, name, created_at) VALUES ('w', 'a', 'harbour', 'Harbour', '');
+     INSERT INTO content_programs (id, workspace_id, revision, state, document, created_at) VALUES ('p', 'w', 1, '', '{}', '');
+     ${series('depth')} ${series('payment')} ${post('own', 'Approved', 'depth', null)}`,
+  )
+  const store = new Store(folder, () => new Date())
+  expect(
+    store.all(`SELECT a.id, status, read_at IS NULL AS isNews, post_id FROM actions a JOIN notifications ON waits_for = a.id
+      LEFT JOIN program_slots s ON post_id = a.id ORDER BY a.rowid`),
+  ).toEqual([
+    { id: 'of depth', status: 'Superseded', isNews: 0, post_id: null },
+    { id: 'of payment', status: 'Pending', isNews: 1, post_id: 'of payment' },
+    { id: 'own', status: 'Approved', isNews: 1, post_id: null },
   ])
   store.close()
 })
