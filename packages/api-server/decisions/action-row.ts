@@ -1,8 +1,8 @@
 import type { ActionStatus, ActionType, Risk } from './records.ts'
 
 /**
- * What “Rejected” stands for. Only what was turned down is to be better: taken back, such as a post, says nothing of its
- * words or film, and of what isn't needed the initiative was closed.
+ * What “Rejected” stands for. Only what the founder turned down is to be better. What they took back, such as a post, may be
+ * good as it is, and what isn't needed waited in an initiative that was closed.
  */
 export type Ending = 'turned down' | 'taken back' | 'not needed'
 
