@@ -36,10 +36,13 @@ export const companySituation: GivenSource = (store, conversation) => {
   const sections = [
     list('Waiting for the founder under Decisions', waitingDecisions(store, workspace_id, id, clock)),
     list('What else only the founder can do, and finds under Home', [
-      ...troublesIn(store, workspace_id).map(({ title, detail, route }) => `[${title}](${route}): ${detail}`),
       ...leftToFounder(store, workspace_id, all),
       ...customersWaiting(store, workspace_id, clock),
     ]),
+    list(
+      'What stands still until it is mended, which the founder finds under Home',
+      troublesIn(store, workspace_id).map(({ title, detail, route }) => `[${title}](${route}): ${detail}`),
+    ),
     list('Films that go on only with the founder, under Video', [
       ...restingRuns(store, workspace_id, LISTED).map(restsFor),
       ...filmsToPost(store, workspace_id).map(
