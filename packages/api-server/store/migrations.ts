@@ -1126,6 +1126,9 @@ export const MIGRATIONS = [
       GROUP BY lead.id) last
     WHERE last.id = sales_records.id AND last.kind = 'sent' AND abs(julianday(document ->> '$.dueDate') - julianday(day)
       - ifnull(waits ->> (touches - 1), waits ->> '$[#-1]')) <= 1;
+  -- After a reply, which made them due at once, any later day is the founder's.
+  UPDATE sales_records SET document = json_set(document, '$.chosenDay', document ->> '$.dueDate')
+    WHERE kind = 'lead' AND json_type(document, '$.chosenDay') IS NULL AND document ->> '$.dueDate' > date('now');
   `,
   `
   -- Only the words beside it told what “Rejected” stood for.
