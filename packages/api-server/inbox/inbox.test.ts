@@ -294,6 +294,31 @@ it.each([
   },
 )
 
+it('lets nobody wait whom the founder was done with, nor for who isn’t the case’s customer', async () => {
+  const { comments } = zernio.inbox.commentedPosts[0]!
+  const asks = (id: string, name: string) => {
+    clock += HOUR
+    const from = { name, username: name }
+    comments.push({ ...comments[0]!, id, from, replies: [], createdTime: now().toISOString() })
+  }
+  // Some networks don't tell who wrote.
+  asks('c2', '')
+  asks('c3', 'Per')
+  const { threadId, read, reply } = await open('comments')
+  await at.founder.makeInboxCase({ ...own, input: { threadId, commentId: 'c1' } })
+  const waiting = async () => (await at.founder.listCases({ ...own, filter: 'needs_me' })).total
+  await reply('Sorry! It is mended.', 'c1')
+  expect(await waiting()).toBe(0)
+  asks('c4', 'Per Holm')
+  await read()
+  expect(await waiting()).toBe(1)
+  await at.founder.setInboxThreadState({ ...own, input: { threadId, state: 'done' } })
+  asks('c5', 'Bo')
+  await read()
+  await reply('Ten a night.', 'c5')
+  expect(await waiting()).toBe(0)
+})
+
 it('lets nobody wait once who complained was answered privately, also where they then delete their comment', async () => {
   const { comments } = zernio.inbox.commentedPosts[0]!
   const from = { name: 'Bo', username: 'bo' }

@@ -43,7 +43,10 @@ export function saidIn(store: Store, row: ThreadRow, customer: string): SourceMe
   const words = [...shown, ...answers.filter(isPrivate).map(ours)].sort(
     (one, other) => momentOf(one) - momentOf(other),
   )
-  const aside = isWaiting(customer, words)
+  // What the founder was done with waits no longer, though others go on commenting.
+  const doneAt = Date.parse(row.done_at ?? '')
+  const open = words.filter(one => !(momentOf(one) <= doneAt))
+  const aside = isWaiting([customer, ...customer.split(', ')], open)
   return words.map(({ id, isOurs, text, by, to, createdAt }) => ({
     id,
     content: by ? `${by}: ${text}` : text,
@@ -89,13 +92,13 @@ function wordsIn(row: ThreadRow, words: Words): Word[] {
 }
 
 /** Whoever complained waits also where others under the post were answered; the customer of a case may be several of them. */
-const isWaiting = (customer: string, words: Word[]) =>
+const isWaiting = (customers: string[], words: Word[]) =>
   words.some(
-    ({ isOurs, by = '', hidden }, at) =>
+    ({ isOurs, by, hidden }, at) =>
       !isOurs &&
       !hidden &&
-      customer.includes(by) &&
-      !words.slice(at).some(one => one.isOurs && (!one.to || one.to.includes(by))),
+      (by === undefined || customers.includes(by)) &&
+      !words.slice(at).some(one => one.isOurs && (!one.to || one.to.includes(by ?? ''))),
   )
 
 /** Whoever writes again is heard in the case, open or closed; what was answered in the thread needs no look any more. */
