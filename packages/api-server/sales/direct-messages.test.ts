@@ -198,6 +198,27 @@ it('hears who answers on X though the answer to the message got lost', async () 
   expect((await read()).activities).toMatchObject([{ kind: 'sent' }, { kind: 'reply', text: 'Gladly!' }])
 })
 
+it('tells once of a message that the network took and confirmed only later', async () => {
+  const { read, send } = await leadOn({ instagram: 'karin.lind' })
+  await at.founder.listInbox(own)
+  const { messages } = zernio.inbox.conversations[0]!
+  zernio.faults.push({ on: 'POST /v1/inbox/conversations', does: 'lost' })
+  const taken = setInterval(() => {
+    // Nobody can look whether it stands there.
+    if (messages.length > 1 && zernio.faults.length < 2)
+      zernio.faults.push({ on: 'GET /v1/inbox', does: 500 })
+  }, 1)
+  await expect(send('instagram')).rejects.toThrow('did not confirm')
+  clearInterval(taken)
+  zernio.faults.length = 0
+  await at.founder.syncSalesReplies(own)
+  const executionId = (await read()).activities[0]!.unconfirmedExecutionId as string
+  const { id: workspaceId } = at.workspace
+  await at.founder.resolveWorkspaceOperation({ workspaceId, executionId, applied: true })
+  await at.founder.syncSalesReplies(own)
+  expect((await read()).activities.filter(({ kind }) => kind === 'sent')).toHaveLength(1)
+})
+
 it.each(['@', 'https://x.com/', ' '])('writes to nobody whose handle is “%s”', async handle => {
   const [karin] = zernio.inbox.conversations
   zernio.inbox.conversations.push({ ...karin!, id: 'nameless', participantUsername: '', accountId: 'x' })

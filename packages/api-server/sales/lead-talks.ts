@@ -61,12 +61,14 @@ function attach(store: Store, touch: Touch, row: ThreadRow, leadId: string) {
 
 export type SentMessage = DirectMessage & { leadId: string; sentAt: string }
 
-/** What went out to all leads, the newest first: its conversation counts where one had another handle before. */
+/**
+ * What went out to all leads, or may have, the newest first: its conversation counts where one had another handle before.
+ */
 export const sentToLeads = (store: Store, workspaceId: string): SentMessage[] =>
   store
     .all<{ leadId: string; letter: string; sentAt: string }>(
       `SELECT payload ->> '$.leadId' AS leadId, payload -> '$.letter' AS letter, created_at AS sentAt FROM actions
-       WHERE workspace_id = ? AND type = ? AND status = 'Executed' AND payload ->> '$.letter.platform' IS NOT NULL
+       WHERE workspace_id = ? AND type = ? AND status IN ('Approved', 'Executed') AND payload ->> '$.letter.platform' IS NOT NULL
        ORDER BY rowid DESC`,
       workspaceId,
       leadMessageAction.type,
