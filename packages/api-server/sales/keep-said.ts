@@ -54,9 +54,14 @@ export function keepSaid(
       isSameAddress(lead.email, left) &&
       !isSameAddress(lead.email, moved.to)
     const told = news.reduce((before, one) => hear(store, workspaceId, before, one), lead)
-    // The founder chose it before these words were known here, perhaps because of them.
+    // The founder chose it before these words were known here, perhaps because of them. What a customer's case answers is
+    // no call that is due.
     const { dueDate } = lead
-    const isAgreed = dueDate !== null && dueDate === chosenDay(lead) && dueDate > todayOf(store, workspaceId)
+    const isElsewhere = !BEFORE_REPLY.includes(lead.stageId) && news.every(({ caseId }) => caseId)
+    const isAgreed =
+      dueDate !== null &&
+      dueDate === chosenDay(lead) &&
+      (isElsewhere || dueDate > todayOf(store, workspaceId))
     const heard = isAgreed && !isWaiting(told) ? { ...told, dueDate, chosenDay: dueDate } : told
     writeSalesRecord(store, touch, row, {
       ...heard,
