@@ -1,6 +1,6 @@
 // What was said with a lead joins its history, and the lead follows: it waits for the founder, or no longer does.
 import { randomUUID } from 'node:crypto'
-import { dayIn, type SalesActivity, type SalesLead, saysSame } from '@quorvane/operating-contracts'
+import { dayIn, oneLine, type SalesActivity, type SalesLead, saysSame } from '@quorvane/operating-contracts'
 import { timezoneOf, todayOf } from '../account/clock.ts'
 import { isSameAddress } from '../integrations/gmail/email-address.ts'
 import type { Store } from '../store/store.ts'
@@ -54,8 +54,8 @@ export function keepSaid(
       isSameAddress(lead.email, left) &&
       !isSameAddress(lead.email, moved.to)
     const told = news.reduce((before, one) => hear(store, workspaceId, before, one), lead)
-    // The founder chose it before these words were known here, perhaps because of them. What a customer's case answers is
-    // no call that is due.
+    // The founder chose it before these words were known here, perhaps because of them. An answer in a customer's case
+    // settles no call that is due.
     const { dueDate } = lead
     const isElsewhere = !BEFORE_REPLY.includes(lead.stageId) && news.every(({ caseId }) => caseId)
     const isAgreed =
@@ -79,13 +79,26 @@ export const isFounders = (one: SalesActivity) =>
   one.text.trim() !== '' &&
   !(one.proposed && saysSame(one, one.proposed as SalesActivity))
 
-/** An agent's, which lies there though the founder wrote since then, as from Gmail itself: it would say the same again. */
-const isOutdated = (draft: SalesActivity, { at }: Said) =>
-  draft.kind === 'draft' && !isFounders(draft) && !draft.sendingSince && draft.at < at
+/**
+ * An agent's, which lies there though the founder wrote since then, as from Gmail itself: it would say the same again. What
+ * they did not say by it stays as a note.
+ */
+function withoutOutdated(activities: SalesActivity[], { text, at }: Said): SalesActivity[] {
+  return activities.flatMap(one => {
+    if (one.kind !== 'draft' || isFounders(one) || one.sendingSince || one.at >= at) return one
+    if (oneLine(text).includes(oneLine(one.text))) return []
+    return {
+      id: randomUUID(),
+      kind: 'note',
+      at,
+      text: `The draft that lay here before you wrote:\n${one.text}`,
+    }
+  })
+}
 
 /** A reply needs the founder today, until it is answered. Any other message settles only what was due by then. */
 function hear(store: Store, workspaceId: string, before: SalesLead, one: Said): SalesLead {
-  const held = isReply(one) ? before.activities : before.activities.filter(draft => !isOutdated(draft, one))
+  const held = isReply(one) ? before.activities : withoutOutdated(before.activities, one)
   const lead = { ...before, activities: withNews(held, one) }
   if (lead.status !== 'active') return lead
   const day = dayIn(new Date(one.at), timezoneOf(store, workspaceId))
