@@ -6,7 +6,7 @@ import { Refusal } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
 import { documentOf, findWorkRow } from '../work/work-rows.ts'
 import { hasDelivered } from './bug-build.ts'
-import { findCase, lastWordIn, messagesOfCase } from './case.ts'
+import { awaitsAnswer, type CaseMessageRow, findCase, lastWordIn, messagesOfCase } from './case.ts'
 import { addCaseEvent } from './case-events.ts'
 import { caseRead } from './case-situation.ts'
 import { handOff } from './hand-off.ts'
@@ -78,6 +78,14 @@ const KEPT =
 // What came between the customer's words and the answer to them.
 const ANSWERED = 'The customer was answered meanwhile.'
 const WRITTEN_AGAIN = 'The customer wrote again meanwhile: your next look is about that.'
+
+/** Under a post, others go on commenting and are answered, and the answer stands beneath the comment that it is for. */
+function isAnsweredSince(messages: CaseMessageRow[], upTo: string | undefined): boolean {
+  const seen = messages.findIndex(({ id }) => id === upTo)
+  const wasWaiting = messages[seen]?.author === 'customer'
+  const isToThem = ({ author, writer }: CaseMessageRow) => author === 'support' && !writer
+  return !awaitsAnswer(messages) && (wasWaiting || messages.slice(seen + 1).some(isToThem))
+}
 
 export const reportCase = agentTool({
   name: 'report_case',
@@ -158,9 +166,9 @@ export const reportCase = agentTool({
       say({ kind: 'decision', body: note, metadata: { kind: 'wait', ...wait } })
     }
     const thread = threadFieldOf(store, row.id)
-    const last = lastWordIn(messagesOfCase(store, row.id))
-    // Under a post, others go on commenting, and the answer stands beneath the comment that it is for.
-    const isOvertaken = last?.id !== upTo && !(thread?.underPost && last?.author === 'customer')
+    const messages = messagesOfCase(store, row.id)
+    const last = lastWordIn(messages)
+    const isOvertaken = thread?.underPost ? isAnsweredSince(messages, upTo) : last?.id !== upTo
     if (given.reply && isVerified) {
       say({ kind: 'suggestion', body: given.reply, metadata: { runId: run.id, answers: upTo ?? null } })
       if (!isOvertaken) offerInThread(store, touch, row, given.reply, 'agent')

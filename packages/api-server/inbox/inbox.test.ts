@@ -705,6 +705,25 @@ it('offers support’s answer also where somebody else commented meanwhile', asy
   expect((await read()).thread.draft).toEqual({ text: 'Yes, two.', target: 'c1' })
 })
 
+it.each([
+  [true, ['c2']],
+  [false, ['c1', 'c2']],
+])(
+  'offers support’s answer unless the customer was answered meanwhile: %s',
+  async (replyOffered, answered) => {
+    const { comments } = zernio.inbox.commentedPosts[0]!
+    const from = { name: 'Bo', username: 'bo' }
+    comments.push({ ...comments[0]!, id: 'c2', from, createdTime: now().toISOString() })
+    const { threadId, read, reply } = await open('comments')
+    await at.founder.makeInboxCase({ ...own, input: { threadId, commentId: 'c1' } })
+    await reply('Let me look.', 'c1')
+    const offered = await supportOffers((await read()).thread.caseId!, 'Yes, two.', async () => {
+      for (const id of answered) await reply(`Yes, ${id}.`, id)
+    })
+    expect(offered).toMatchObject({ replyOffered })
+  },
+)
+
 it('answers the customer of the case, though a draft to somebody else under the post stood in the thread', async () => {
   const [post] = zernio.inbox.commentedPosts
   const from = { name: 'Uwe Hahn', username: 'uwe.hahn' }

@@ -182,6 +182,11 @@ it('leaves no draft of an agent behind what the founder wrote from Gmail, and th
     return (await summary(ann.id)).hasDraft
   }
   expect(await drafts({ proposed: words })).toBe(false)
+  // What they only announced is still to be sent.
+  const offer = { ...words, text: 'Berth 4 is 400 a month.' }
+  expect(await drafts({ ...offer, proposed: offer })).toBe(false)
+  const notes = (await read(ann.id)).activities.filter(({ kind }) => kind === 'note')
+  expect(notes).toMatchObject([{ text: expect.stringContaining(offer.text) }])
   expect(await drafts({ proposed: words, text: 'Shall we start in June?' })).toBe(true)
 })
 
