@@ -31,7 +31,8 @@ export function dueAfterMessage(
   { activities, day }: { activities: SalesLead['activities']; day: string },
 ) {
   const { cadenceDays } = pipelineOf(store, workspaceId).document
-  const touches = activities.filter(({ kind }) => kind === 'sent').length
+  // Whoever was answered in a customer's case begins with the first wait.
+  const touches = activities.filter(({ kind, caseId }) => kind === 'sent' && !caseId).length || 1
   const chosen = chosenDay(lead)
   const isNear = chosen !== null && chosen <= addDays(day, Math.max(...cadenceDays))
   const stays = chosen !== null && chosen > day && (chosen === lead.dueDate || isNear)

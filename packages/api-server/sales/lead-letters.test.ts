@@ -212,7 +212,9 @@ it('offers no first message to who wrote first and was answered in a case, and l
   // An offer is no part of the case, and Sales alone hears who takes it.
   comes(ADA, 'Are free', { to: cy, answers: next })
   await hears()
-  comes(cy, 'How much for a summer?', { answers: await writes(id, 'Stay for the summer!') })
+  const offer = await writes(id, 'Stay for the summer!')
+  expect(await summary(id)).toMatchObject({ dueDate: '2026-03-13' })
+  comes(cy, 'How much for a summer?', { answers: offer })
   expect(await hears()).toMatchObject({ unansweredReply: true, lastReply: 'How much for a summer?' })
   expect(await waiting()).toBe(0)
 })
