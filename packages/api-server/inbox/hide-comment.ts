@@ -7,6 +7,7 @@ import { idOf, madeId } from '../store/record-id.ts'
 import { inWorkspace } from '../trpc.ts'
 import { LATE_MS } from './answers.ts'
 import { everyComment, findThread, wordsOf, writeWords } from './thread.ts'
+import { feedCase } from './thread-case.ts'
 
 /** Nothing is undone by hiding twice, so a lost answer is simply asked for again. */
 export const hideInboxComment = inWorkspace
@@ -27,6 +28,7 @@ export const hideInboxComment = inWorkspace
       const words = wordsOf(findThread(store, workspace.id, row.id))
       if (words.kind === 'comments')
         writeWords(store, row.id, { ...words, comments: words.comments.map(hideIn(hidden)) })
+      feedCase(store, touch, findThread(store, workspace.id, row.id))
       touch({ workspaceId: workspace.id, entity: 'inbox', id: row.id })
     })
   })

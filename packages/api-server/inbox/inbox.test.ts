@@ -319,6 +319,20 @@ it('lets nobody wait whom the founder was done with, nor for who isn’t the cas
   expect(await waiting()).toBe(0)
 })
 
+it('lets nobody wait whose comment was hidden', async () => {
+  const { comments } = zernio.inbox.commentedPosts[0]!
+  const from = { name: 'Troll', username: 'troll' }
+  comments.push({ ...comments[0]!, id: 'c2', from, createdTime: now().toISOString() })
+  const { threadId, read, reply } = await open('comments')
+  await at.founder.makeInboxCase({ ...own, input: { threadId } })
+  await reply('Yes, two.', 'c1')
+  await read()
+  const waiting = async () => (await at.founder.listCases({ ...own, filter: 'needs_me' })).total
+  expect(await waiting()).toBe(1)
+  await at.founder.hideInboxComment({ ...own, input: { threadId, commentId: 'c2' } })
+  expect(await waiting()).toBe(0)
+})
+
 it('lets nobody wait once who complained was answered privately, also where they then delete their comment', async () => {
   const { comments } = zernio.inbox.commentedPosts[0]!
   const from = { name: 'Bo', username: 'bo' }

@@ -1,5 +1,6 @@
 // A case that was made of a thread goes on being fed by it.
 import { awaitsAnswer, findCase, messagesOfCase } from '../cases/case.ts'
+import { keepMessages } from '../cases/keep-messages.ts'
 import { INBOX } from '../cases/known-sources.ts'
 import { keepConversation } from '../cases/receive-case.ts'
 import { letGoOfWords } from '../cases/wake-support.ts'
@@ -107,7 +108,8 @@ export function feedCase(store: Store, touch: Touch, row: ThreadRow) {
   const known = findCase(store, row.workspace_id, row.case_id)
   const isUnanswered = () => awaitsAnswer(messagesOfCase(store, known.id))
   const wasUnanswered = isUnanswered()
-  keepConversation(
+  const messages = saidIn(store, row, known.customer_ref)
+  const isChanged = keepConversation(
     store,
     touch,
     { workspaceId: row.workspace_id, source: INBOX },
@@ -118,9 +120,13 @@ export function feedCase(store: Store, touch: Touch, row: ThreadRow) {
       topic: known.topic,
       severity: known.severity ?? undefined,
       status: null,
-      messages: saidIn(store, row, known.customer_ref),
+      messages,
     },
     { wakes: true },
   )
-  if (wasUnanswered && !isUnanswered()) letGoOfWords(store, known)
+  // Who still waits may change though nothing was said, as once a comment is hidden.
+  if (!isChanged) keepMessages(store, known, messages)
+  if (!wasUnanswered || isUnanswered()) return
+  letGoOfWords(store, known)
+  touch({ workspaceId: row.workspace_id, entity: 'case', id: known.id })
 }
