@@ -347,12 +347,12 @@ it('lets nobody wait once who complained was answered privately, also where they
 
 it('lets whoever only got an automatic notice wait, in the inbox and in a case', async () => {
   const { messages } = zernio.inbox.conversations[0]!
-  const says = (message: string, seconds: number) =>
+  const says = (message: string, seconds: number, direction: 'incoming' | 'outgoing' = 'outgoing') =>
     messages.push({
       ...messages[0]!,
       id: message,
       message,
-      direction: 'outgoing',
+      direction,
       createdAt: new Date(Date.parse(messages[0]!.createdAt) + seconds * 1000).toISOString(),
     })
   says('We will answer soon.', 2)
@@ -364,6 +364,10 @@ it('lets whoever only got an automatic notice wait, in the inbox and in a case',
   ]
   expect(await waiting()).toEqual([true, 1])
   says('Yes, two.', 60)
+  expect(await waiting()).toEqual([false, 0])
+  // On the phone, a talk goes to and fro.
+  says('Great, thanks!', 90, 'incoming')
+  says('See you!', 93)
   expect(await waiting()).toEqual([false, 0])
 })
 

@@ -123,20 +123,37 @@ export interface Heard {
 const heardAt = ({ heardAt, createdAt }: Heard) => heardAt ?? createdAt
 export const momentOf = (one: Heard) => Date.parse(heardAt(one) ?? '') || 0
 
+const asHeard = <Word extends Heard>(words: readonly Word[]): Word[] =>
+  words.toSorted((one, other) => momentOf(one) - momentOf(other))
+
 /** By when it was heard; of those heard at once, the one that was said last. */
 export const lastHeard = <Word extends Heard>(words: readonly Word[]): Word | undefined =>
-  words.toSorted((one, other) => momentOf(one) - momentOf(other)).at(-1)
+  asHeard(words).at(-1)
 
 const AT_ONCE_MS = 5000
+const TALK_MS = 10 * 60 * 1000
 
-/** A network’s own “We will answer soon” comes at once. What was sent from here is told apart by when it was heard. */
-export const isNotice = ({ direction, createdAt, heardAt }: DirectMessage, among: readonly DirectMessage[]) =>
-  direction === 'out' &&
-  !heardAt &&
-  among.some(one => {
-    const after = Date.parse(createdAt) - Date.parse(one.createdAt)
-    return one.direction === 'in' && after >= 0 && after < AT_ONCE_MS
-  })
+const isWithin = (ms: number, { createdAt }: DirectMessage, before: DirectMessage) => {
+  const after = Date.parse(createdAt) - Date.parse(before.createdAt)
+  return after >= 0 && after < ms
+}
+
+/** What was sent from here is told apart by when it was heard. */
+const comesAtOnce = (one: DirectMessage, among: readonly DirectMessage[]) =>
+  one.direction === 'out' &&
+  !one.heardAt &&
+  among.some(before => before.direction === 'in' && isWithin(AT_ONCE_MS, one, before))
+
+/** A network’s own “We will answer soon” comes at once. So does a founder’s “See you!” in the middle of a talk. */
+export const isNotice = (one: DirectMessage, among: readonly DirectMessage[]) =>
+  comesAtOnce(one, among) &&
+  !among.some(
+    before => before.direction === 'out' && isWithin(TALK_MS, one, before) && !comesAtOnce(before, among),
+  )
+
+/** The last word of a person: notices answer nobody. */
+export const lastSpoken = (messages: readonly DirectMessage[]) =>
+  asHeard(messages).findLast(one => !isNotice(one, messages))
 
 /** The last word that an answer goes on from: in a talk anybody's, under a comment or a post the company's own. */
 export function lastThere(words: Words, target: string | null): string | null {
@@ -177,7 +194,7 @@ export interface LastWord {
 export function lastWord(listed: Listed, words: Words): LastWord {
   const { at, who, text } = listed
   if (words.kind === 'conversation') {
-    const last = lastHeard(words.messages.filter(one => !isNotice(one, words.messages)))
+    const last = lastSpoken(words.messages)
     return last && !isBehind(listed, words)
       ? { at: heardAt(last)!, who, text: last.text, isOurs: last.direction === 'out' }
       : { at, who, text, isOurs: false }

@@ -156,7 +156,7 @@ it('waits no longer for who was answered on the phone, and still for who only go
     await readAllReplies(at.services)
     return (await at.founder.listSalesRecords(own)).leads[0]
   }
-  expect(await said('From Monday.', 'outgoing', 0)).toMatchObject({ stageId: 'replied', touches: 1 })
+  expect(await said('From Monday.', 'outgoing', -3600)).toMatchObject({ stageId: 'replied', touches: 1 })
   expect(await said('What does it cost?', 'incoming', 1)).toMatchObject({ unansweredReply: true })
   expect(await said('We will answer soon.', 'outgoing', 2)).toMatchObject({ unansweredReply: true })
   expect(await said('Ten a night.', 'outgoing', 90)).toMatchObject({ unansweredReply: false, touches: 2 })

@@ -3,7 +3,7 @@ import type { Services } from '../context.ts'
 import { type Answer, answersByThread, likeSent } from '../inbox/answers.ts'
 import { refreshThread } from '../inbox/get-thread.ts'
 import { readInbox, sentenceOf } from '../inbox/read-networks.ts'
-import { isBehind, isNotice, lastHeard, listedOf, type ThreadRow, wordsOf } from '../inbox/thread.ts'
+import { isBehind, lastHeard, lastSpoken, listedOf, type ThreadRow, wordsOf } from '../inbox/thread.ts'
 import type { DirectMessage } from '../integrations/zernio/inbox.ts'
 import { publishingOf } from '../social/publishing.ts'
 import type { Said } from './keep-said.ts'
@@ -58,7 +58,7 @@ function saidIn(row: ThreadRow, answers: readonly Answer[], letters: readonly Se
 
 /** The last word of a talk, where the founder gave it in the network itself, as on the phone. */
 function answeredThere(messages: readonly DirectMessage[], fromHere: readonly Sent[]): DirectMessage[] {
-  const last = lastHeard(messages.filter(one => !isNotice(one, messages)))
+  const last = lastSpoken(messages)
   const asked = lastHeard(messages.filter(({ direction }) => direction === 'in'))
   if (!asked || last?.direction !== 'out') return []
   const isFromHere = fromHere.some(
