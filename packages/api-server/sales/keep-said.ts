@@ -54,14 +54,14 @@ export function keepSaid(
       isSameAddress(lead.email, left) &&
       !isSameAddress(lead.email, moved.to)
     const told = news.reduce((before, one) => hear(store, workspaceId, before, one), lead)
-    // The founder chose it before these words were known here, perhaps because of them. An answer in a customer's case
-    // settles no call that is due.
+    // The founder chose it since these words were said, perhaps because of them, and before they were known here. An answer
+    // in a customer's case settles no call that is due.
     const { dueDate } = lead
     const isElsewhere = !BEFORE_REPLY.includes(lead.stageId) && news.every(({ caseId }) => caseId)
     const isAgreed =
       dueDate !== null &&
       dueDate === chosenDay(lead) &&
-      (isElsewhere || dueDate > todayOf(store, workspaceId))
+      (isElsewhere || (dueDate > todayOf(store, workspaceId) && row.updated_at > news[0]!.at))
     const heard = isAgreed && !isWaiting(told) ? { ...told, dueDate, chosenDay: dueDate } : told
     writeSalesRecord(store, touch, row, {
       ...heard,

@@ -149,6 +149,17 @@ it('goes back to the day of a call once the founder answers who agreed to it', a
   expect(await summary(ann.id)).toMatchObject({ dueDate: '2026-06-01' })
 })
 
+it('follows up on a question that the founder answered in Gmail, though a day long after it was set before', async () => {
+  const ann = await lead('Ann', 'ann@club.example')
+  const document = { ...(await read(ann.id)), dueDate: '2026-06-01' }
+  const expectedRevision = document.revision
+  await at.founder.saveSalesRecord({ ...own, recordId: ann.id, expectedRevision, document })
+  const asks = comes('ann@club.example', 'How much is a berth?', { answers: ann.letter })
+  comes(ADA, '400 a month', { to: 'ann@club.example', answers: asks })
+  await sync()
+  expect(await summary(ann.id)).toMatchObject({ dueDate: '2026-03-17' })
+})
+
 it('takes the day of a follow-up for no agreed one after a letter with a forgotten file', async () => {
   const day = 24 * 3600
   const ann = await lead('Ann', 'ann@club.example')
