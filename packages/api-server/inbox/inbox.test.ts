@@ -319,6 +319,16 @@ it('lets nobody wait whom the founder was done with, nor for who isn’t the cas
   expect(await waiting()).toBe(0)
 })
 
+it('lets nobody wait who joined a talk that was answered beneath its first comment', async () => {
+  const [first] = zernio.inbox.commentedPosts[0]!.comments
+  const from = { name: 'Bo', username: 'bo' }
+  first!.replies = [{ ...first!, id: 'r1', from, replies: [], createdTime: now().toISOString() }]
+  const { threadId, reply } = await open('comments')
+  await at.founder.makeInboxCase({ ...own, input: { threadId, commentId: 'r1' } })
+  await reply('Both are mended.', 'c1')
+  expect((await at.founder.listCases({ ...own, filter: 'needs_me' })).total).toBe(0)
+})
+
 it('lets nobody wait whose comment was hidden', async () => {
   const { comments } = zernio.inbox.commentedPosts[0]!
   const from = { name: 'Troll', username: 'troll' }

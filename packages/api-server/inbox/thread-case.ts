@@ -39,9 +39,11 @@ export function saidIn(store: Store, row: ThreadRow, customer: string): SourceMe
   const sent = answers.filter(isPublished)
   const shown = wordsIn(row, withAnswers(wordsOf(row), answers, store.now())).map(one => {
     const at = one.isOurs ? sent.findLastIndex(own => likeSent(own)(one.text, one.createdAt)) : -1
-    return at < 0 ? one : { ...one, ...ours(sent.splice(at, 1)[0]!), createdAt: one.createdAt }
+    if (at < 0) return one
+    // Whom it is for, only its place tells: many networks take answers to the first comment of a talk alone.
+    return { ...one, id: sent.splice(at, 1)[0]!.actionId, to: one.to?.length ? one.to : undefined }
   })
-  const words = [...shown, ...answers.filter(isPrivate).map(ours)].sort(
+  const words = [...shown, ...answers.filter(isPrivate).map(privately)].sort(
     (one, other) => momentOf(one) - momentOf(other),
   )
   // What the founder was done with waits no longer, though others go on commenting.
@@ -62,12 +64,12 @@ export function saidIn(store: Store, row: ThreadRow, customer: string): SourceMe
   }))
 }
 
-const ours = ({ actionId: id, text, at: createdAt, to, goesTo }: Answer): Word => ({
+const privately = ({ actionId: id, text, at: createdAt, to }: Answer): Word => ({
   id,
   isOurs: true,
   text,
   createdAt,
-  to: 'commentId' in goesTo && goesTo.commentId ? [to] : undefined,
+  to: [to],
 })
 
 function wordsIn(row: ThreadRow, words: Words): Word[] {
