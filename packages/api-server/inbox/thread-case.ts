@@ -37,20 +37,25 @@ interface Word extends Heard {
 export function saidIn(store: Store, row: ThreadRow, customer: string): SourceMessage[] {
   const answers = answersByThread(store, row.workspace_id).get(row.id) ?? []
   const sent = answers.filter(isPublished)
-  const shown = wordsIn(row, withAnswers(wordsOf(row), answers, store.now())).map(one => {
+  const words = withAnswers(wordsOf(row), answers, store.now())
+  const isFirst = (commentId: string) =>
+    words.kind === 'comments' && words.comments.some(({ id }) => id === commentId)
+  const shown = wordsIn(row, words).map(one => {
     const at = one.isOurs ? sent.findLastIndex(own => likeSent(own)(one.text, one.createdAt)) : -1
     if (at < 0) return one
-    // Whom it is for, only its place tells: many networks take answers to the first comment of a talk alone.
-    return { ...one, id: sent.splice(at, 1)[0]!.actionId, to: one.to?.length ? one.to : undefined }
+    const { actionId: id, to, goesTo } = sent.splice(at, 1)[0]!
+    if (goesTo.kind !== 'comments' || !goesTo.commentId) return { ...one, id, to: undefined }
+    // Beneath the first comment of a talk, where many networks take answers alone, it is for everybody in that.
+    return { ...one, id, to: isFirst(goesTo.commentId) ? one.to : [to] }
   })
-  const words = [...shown, ...answers.filter(isPrivate).map(privately)].sort(
+  const said = [...shown, ...answers.filter(isPrivate).map(privately)].sort(
     (one, other) => momentOf(one) - momentOf(other),
   )
   // What the founder was done with waits no longer, though others go on commenting.
   const doneAt = Date.parse(row.done_at ?? '')
-  const open = words.filter(one => !(momentOf(one) <= doneAt))
+  const open = said.filter(one => !(momentOf(one) <= doneAt))
   const aside = isWaiting([customer, ...customer.split(', ')], open)
-  return words.map(({ id, isOurs, text, by, to, createdAt }) => ({
+  return said.map(({ id, isOurs, text, by, to, createdAt }) => ({
     id,
     content: by ? `${by}: ${text}` : text,
     at: createdAt!,
