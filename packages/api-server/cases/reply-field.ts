@@ -27,6 +27,10 @@ export function suggestionsIn(
 export const FOUNDERS_DRAFT =
   'It is the founder’s own draft and stays there: say in your last message what it lacks.'
 
+/** Its answer goes while nobody knows whether a refund was made, and doesn't come back once the founder found out. */
+const NO_ANSWER =
+  'No answer lies in the reply field: report the case again with one if the customer is still to hear something.'
+
 /**
  * What the founder saved last, until it was sent: also in Gmail itself, where alone a file can go with it, or from a
  * thread of the social inbox, in whichever words.
@@ -93,8 +97,9 @@ export function howAnswered(store: Store, row: CaseRow, isSupports: boolean) {
       isMailed &&
         hasOthers &&
         `Your reply goes to ${row.customer_ref} alone. Somebody else who wrote here gets theirs from the founder in Gmail: put its words into your last message.`,
-      unsentAnswer &&
-        `“unsentAnswer” lies in the reply field. ${saved ? FOUNDERS_DRAFT : 'Your next report takes it away: give it again where it still holds.'}`,
+      unsentAnswer
+        ? `“unsentAnswer” lies in the reply field. ${saved ? FOUNDERS_DRAFT : 'Your next report takes it away: give it again where it still holds.'}`
+        : isSupports && row.triage && NO_ANSWER,
     ],
     unsentAnswer,
   }

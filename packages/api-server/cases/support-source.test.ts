@@ -648,6 +648,7 @@ it('tells the support agent which answer still lies unsent, and that the founder
   await act(reply('Take berth 5.'))
   const after = await look({ reply: 'Is it free now?' })
   expect(after.told).not.toContain('unsentAnswer')
+  expect(after.told).toContain('No answer lies in the reply field')
   expect(after.answer).toMatchObject({ replyOffered: true })
 })
 
