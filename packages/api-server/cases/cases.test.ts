@@ -204,7 +204,7 @@ it('tells each look at a case what became of what an earlier one proposed, which
   expect(await look()).toMatch(/what your earlier runs proposed\n- .*: Approved: /)
 })
 
-it('counts for the brief, besides the findings that it names, no case that support is at', async () => {
+it('counts for the brief, besides the findings that it names, also a case that support is at', async () => {
   const other = await founderAtWork()
   onTestFinished(() => other.close())
   const { founder, services, workspace } = other
@@ -220,10 +220,17 @@ it('counts for the brief, besides the findings that it names, no case that suppo
       executionId: await begin(`Berth ${count}`),
       outcome: { kind: 'completed' },
     })
-  await begin('Prices')
-  const { text } = companySituation(services.store, { workspace_id: workspace.id } as ConversationRow)!
-  expect(text.match(/a customer’s case/g)).toHaveLength(20)
-  expect(text).toContain('[1 case of customers](/operations) besides')
+  const atWork = await begin('Prices')
+  const told = (id: string) =>
+    companySituation(services.store, { id, workspace_id: workspace.id } as ConversationRow)!.text
+  expect(told('brief').match(/a customer’s case/g)).toHaveLength(20)
+  expect(told('brief')).toContain('[2 cases of customers](/operations) besides')
+  // Whoever is at it is told of it otherwise.
+  const { conversation_id: support } = services.store.get<{ conversation_id: string }>(
+    'SELECT conversation_id FROM runs WHERE id = ?',
+    atWork,
+  )!
+  expect(told(support)).toContain('[1 case of customers](/operations) besides')
 })
 
 it('does not wait for a support agent that was switched off', async () => {

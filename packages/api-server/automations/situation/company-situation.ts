@@ -37,7 +37,7 @@ export const companySituation: GivenSource = (store, conversation) => {
     list('Waiting for the founder under Decisions', waitingDecisions(store, workspace_id, id, clock)),
     list('What else only the founder can do, and finds under Home', [
       ...leftToFounder(store, workspace_id, all),
-      ...customersWaiting(store, workspace_id, clock),
+      ...customersWaiting(store, workspace_id, id, clock),
     ]),
     list(
       'What stands still until it is mended, which the founder finds under Home',

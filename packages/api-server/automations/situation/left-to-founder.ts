@@ -17,13 +17,22 @@ export const leftToFounder = (store: Store, workspaceId: string, board: MissionS
     listBuilds(store, workspaceId, false),
   ).map(({ told }) => told)
 
-/** What the support agent found, and how many more wait that it isn't at work on. */
-export function customersWaiting(store: Store, workspaceId: string, clock: (at: string) => string): string[] {
+/**
+ * What the support agent found, and how many more wait. A run leaves out the case that it is at itself; to the brief, a
+ * letter of the night is news although support has just begun with it.
+ */
+export function customersWaiting(
+  store: Store,
+  workspaceId: string,
+  runId: string,
+  clock: (at: string) => string,
+): string[] {
   const reviews = supportReviews(store, workspaceId)
   const { count } = store.get<{ count: number }>(
     `SELECT count(*) AS count FROM cases s WHERE workspace_id = ? AND ${needsFounder('s')}
-       AND NOT EXISTS (SELECT 1 FROM runs WHERE rowid = ${LATEST_LOOK} AND finished_at IS NULL)`,
+       AND NOT EXISTS (SELECT 1 FROM runs WHERE rowid = ${LATEST_LOOK} AND finished_at IS NULL AND conversation_id = ?)`,
     workspaceId,
+    runId,
   )!
   const others = count - reviews.length
   return [
