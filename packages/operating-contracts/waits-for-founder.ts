@@ -47,6 +47,8 @@ export interface Waiting {
   tone: 'amb' | 'crit'
   /** The same for an agent: where, and what the founder is to do. */
   told: string
+  /** Home leaves it out while something else may move its agent. A decision can be put off for days, so agents tell it. */
+  onlyTold?: boolean
 }
 
 export const isClosed = (stage: string) => stage === 'Resolved' || stage === 'Abandoned'
@@ -113,10 +115,11 @@ function waitsIn(row: Initiative, decided: ReadonlySet<unknown>, failedBuilds: B
         actionLabel: 'Review design',
       }),
     latestRun?.status === 'AwaitingInput' &&
-      !goesOn &&
-      waits(place, 'reply', 'answer its agent', {
+      !row.pendingPrompts &&
+      waits(place, 'reply', `answer its agent${goesOn ? ', in its conversation' : ''}`, {
         detail: 'Quorvane is waiting for your reply to continue.',
         actionLabel: 'Reply',
+        ...(goesOn && { onlyTold: true }),
       }),
     ...row.buildsAwaitingReply.map(build => replyToBuild({ ...build, initiative: { id, title } })),
     tasks?.waiting &&

@@ -63,6 +63,26 @@ it('tells who writes the brief what waits for the founder without a decision', a
   await close()
 })
 
+it('tells who writes the brief of a question also while a decision of its initiative waits', async () => {
+  const { services, founder, agent, workspace, workspaceSlug, close } = await founderAtWork()
+  const { sessionId } = await founder.startMission({ workspaceSlug, objective: 'Third harbour' })
+  const [plan] = (await agent.reports(
+    sessionId,
+    calls('save_document', { title: 'Plan', content: 'x' }),
+  )) as { artifactId: string }[]
+  await agent.reports(
+    sessionId,
+    calls('save_task', { fields: { title: 'Count the berths' } }),
+    calls('propose_plan', { target: 'x', closeCondition: 'y', plan: plan!.artifactId }),
+    calls('await_reply', {}),
+  )
+  await agent.ends(sessionId)
+  const told = companySituation(services.store, { workspace_id: workspace.id } as ConversationRow)!.text
+  expect(told).toContain('under Decisions:\n- Review Initiative Plan')
+  expect(told.split(`(/initiatives/${sessionId}): answer its agent`)).toHaveLength(2)
+  await close()
+})
+
 it('tells who writes the brief of a plan that nobody goes on with', async () => {
   const { services, founder, agent, workspace, workspaceSlug, close } = await founderAtWork()
   const { sessionId } = await founder.startMission({ workspaceSlug, objective: 'Third harbour' })

@@ -18,7 +18,7 @@ import { reviewWords } from '@shared/studio/review-words.ts'
 import { type BoardMission, mapBoardMission } from '../../data/initiatives.model.ts'
 import { workspaceIntake } from '../../data/workspace-setup.model.ts'
 
-export interface AttentionItem extends Omit<Waiting, 'kind' | 'told'> {
+export interface AttentionItem extends Omit<Waiting, 'kind' | 'told' | 'onlyTold'> {
   kind: Waiting['kind'] | 'setup' | 'trouble' | 'cx'
   /** Each thing that the item counts, in its own place. */
   parts?: { id: string; title: string; href: string; actionLabel: string }[]
@@ -42,10 +42,9 @@ export function buildCicOverview(
       ...setup(missions, company),
       ...troubles.map(lasting),
       ...support(queue),
-      ...waitsForFounder(missions, queue, builds).map(({ told: _, ...item }) => ({
-        ...item,
-        detail: reviewWords(item.detail),
-      })),
+      ...waitsForFounder(missions, queue, builds)
+        .filter(({ onlyTold }) => !onlyTold)
+        .map(({ told: _, ...item }) => ({ ...item, detail: reviewWords(item.detail) })),
     ],
     inProgress: missions
       .filter(row => isUnderWay(row) && row.latestRun?.status !== 'Failed')
