@@ -165,8 +165,12 @@ function waitsIn(row: Initiative, decided: ReadonlySet<unknown>, failedBuilds: B
   ]
 }
 
+/** No link leads an agent's reader to a Build, but one to its initiative, where they can answer it too. */
+const inInitiative = ({ initiative }: Pick<Build, 'initiative'>) =>
+  initiative ? `, in [${initiative.title}](/initiatives/${initiative.id})` : ''
+
 const replyToBuild = (build: Omit<Build, 'status'>) =>
-  waits(ofBuild(build), 'reply', 'answer its agent', {
+  waits(ofBuild(build), 'reply', `answer its agent${inInitiative(build)}`, {
     detail: 'This Build is waiting for your reply to continue.',
     actionLabel: 'Reply',
   })
