@@ -1,5 +1,5 @@
 // What ended only because its device was closed, asleep or lost begins again once that is back.
-import { type ConversationRow, isClosed } from '../conversations/conversation.ts'
+import { type ConversationRow, conversationById, isClosed } from '../conversations/conversation.ts'
 import { roomOf } from '../conversations/room.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { DEVICE_GONE } from './run.ts'
@@ -19,6 +19,14 @@ export function resumes(store: Store, conversation: ConversationRow): boolean {
   if (isClosed(conversation) || room.isOff?.(store, conversation)) return false
   return room.resumes?.(store, conversation) ?? true
 }
+
+/** Its latest turn ended only because its device was gone, and begins again once that is back. */
+export const waitsForDevice = (store: Store, conversationId: string): boolean =>
+  store.get<{ isGone: 0 | 1 }>(
+    `SELECT exit_reason IS '${DEVICE_GONE}' AND trigger_source IS NOT '${COMMAND}' AS isGone
+     FROM runs WHERE conversation_id = ? ORDER BY rowid DESC LIMIT 1`,
+    conversationId,
+  )?.isGone === 1 && resumes(store, conversationById(store, conversationId))
 
 /** It began again where its agent tool reaches nobody, and nothing was said to anybody: it rests on. */
 export const restsOn = (store: Store, runId: string) =>

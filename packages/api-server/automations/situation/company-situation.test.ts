@@ -3,6 +3,7 @@ import { expect, it } from 'vitest'
 import { receiveCase } from '../../cases/receive-case.ts'
 import { type ConversationRow, conversationById } from '../../conversations/conversation.ts'
 import { initiativeSituation } from '../../initiatives/situation.ts'
+import { agreeOnPlan } from '../../sample/agree-on-plan.ts'
 import { calls, type Entry } from '../../sample/sample-agent.ts'
 import { filmBrief } from '../../testing/film-brief.ts'
 import { founderAtWork } from '../../testing/founder-at-work.ts'
@@ -110,4 +111,38 @@ it('tells who writes the brief of a plan that nobody goes on with', async () => 
   for (let later = 0; later < 40; later++) await founder.startMission({ workspaceSlug, objective: 'Later' })
   expect(told()).toContain(`(/initiatives/${sessionId}): say how to go on`)
   await close()
+})
+
+it('asks the founder for nothing where work goes on by itself once its device is back', async () => {
+  const at = await founderAtWork()
+  const { services, founder, agent, workspace, workspaceSlug } = at
+  const { sessionId } = await founder.startMission({ workspaceSlug, objective: 'Third harbour' })
+  const [task] = (await agent.reports(
+    sessionId,
+    calls('save_task', { fields: { title: 'Paint the quay' } }),
+  )) as [{ taskId: string }]
+  await agreeOnPlan(at, sessionId, { title: 'Plan', content: 'x', target: 'x', closeCondition: 'y' })
+  await agent.ends(sessionId)
+  const build = { workspaceSlug, objective: 'Paint the quay', missionId: sessionId, taskId: task.taskId }
+  const { sessionId: buildId } = await founder.startBuildSession(build)
+  const breaksOff = async (id: string, reason?: 'device-gone') => {
+    await agent.reports(id)
+    const executionId = (await founder.getMission({ sessionId: id })).run!.id
+    const outcome = { kind: 'failed' as const, message: 'It broke off.', reason }
+    await founder.answerRunnerWork({ executionId, outcome })
+  }
+  const told = () => companySituation(services.store, { workspace_id: workspace.id } as ConversationRow)!.text
+  await breaksOff(buildId, 'device-gone')
+  expect(told()).toContain('finds under Home: nothing')
+  await founder.steerMission({ sessionId, content: 'Go on' })
+  await breaksOff(sessionId, 'device-gone')
+  expect(told()).toContain('finds under Home: nothing')
+
+  for (const id of [buildId, sessionId]) {
+    await founder.steerMission({ sessionId: id, content: 'Go on' })
+    await breaksOff(id)
+  }
+  expect(told()).toContain(`(/initiatives/${sessionId}): see why its latest turn failed`)
+  expect(told()).toContain('The Build “Paint the quay”: see why it failed')
+  await at.close()
 })

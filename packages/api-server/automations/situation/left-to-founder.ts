@@ -9,13 +9,23 @@ import { decisionQueue } from '../../decisions/list-decision-queue.ts'
 import { threadFieldOf } from '../../inbox/thread-field.ts'
 import type { MissionSummary } from '../../initiatives/records.ts'
 import type { Store } from '../../store/store.ts'
+import { waitsForDevice } from '../../turns/resume-turns.ts'
 
-export const leftToFounder = (store: Store, workspaceId: string, board: MissionSummary[]): string[] =>
-  waitsForFounder(
-    board.map(row => ({ ...row, title: nameOf(row) })),
+/** A turn that only its device is missing for goes on by itself: nobody has to see why it failed. */
+export function leftToFounder(store: Store, workspaceId: string, board: MissionSummary[]): string[] {
+  const builds = listBuilds(store, workspaceId, false)
+  const resting = builds.filter(({ id, status }) => status === 'FAILED' && waitsForDevice(store, id))
+  return waitsForFounder(
+    board.map(row => ({
+      ...row,
+      title: nameOf(row),
+      latestRun: row.latestRun?.status === 'Failed' && waitsForDevice(store, row.id) ? null : row.latestRun,
+      runningBuilds: row.runningBuilds + resting.filter(({ initiative }) => initiative?.id === row.id).length,
+    })),
     decisionQueue(store, workspaceId),
-    listBuilds(store, workspaceId, false),
+    builds.filter(build => !resting.includes(build)),
   ).map(({ told }) => told)
+}
 
 /**
  * What the support agent found, and how many more wait. A run leaves out the case that it is at itself; to the brief, a
