@@ -31,19 +31,21 @@ export function changeFilm(store: Store, touch: Touch, slot: Slot, film: Film): 
   return stays
 }
 
-/** Where a programme proposed this post, and nobody has decided on it. */
+/** Where a programme proposed this post, and nobody has decided on it; false otherwise. */
 export function takeBack(
   store: Store,
   touch: Touch,
   workspaceId: string,
   postId: string | null,
   why = 'Another post of this film took its place.',
-) {
+): boolean {
   const own = waitingOf(store, workspaceId, publishPostAction).filter(
     ({ payload }) => payload.postId === postId && payload.reason !== null,
   )
-  if (own.length && store.run('UPDATE program_slots SET post_id = NULL WHERE post_id = ?', postId))
-    replace(store, touch, workspaceId, own, why)
+  if (!own.length || !store.run('UPDATE program_slots SET post_id = NULL WHERE post_id = ?', postId))
+    return false
+  replace(store, touch, workspaceId, own, why)
+  return true
 }
 
 /** Whoever wrote them: posts that wait for the founder show the new film, and of those approved they are told. */

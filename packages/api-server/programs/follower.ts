@@ -1,9 +1,11 @@
 import { sameClockIn } from '@quorvane/operating-contracts'
-import { conversationById } from '../conversations/conversation.ts'
+import { conversationById, nameOf } from '../conversations/conversation.ts'
 import { goesOnFrom } from '../decisions/goes-on-from.ts'
 import type { Follower } from '../happenings/happening.ts'
+import { notify } from '../notifications/notify.ts'
 import { postsOfFilm } from '../social/film-posts.ts'
 import { actionOfPost, findPost, postRecord } from '../social/post.ts'
+import { openRun } from '../turns/speak.ts'
 import { tellAgent } from '../turns/tell-agent.ts'
 import { takeBack } from './corrected-film.ts'
 import { changeState, type ProgramRow } from './program.ts'
@@ -27,11 +29,19 @@ export const programFollower = {
   video: {
     /** The founder would approve the film as it was. Its next cut is proposed anew. */
     changed(store, touch, { id, workspace_id: workspaceId }) {
-      for (const { post_id: postId } of store.all<Slot>(
+      const why = 'Its film is being corrected, and comes with a new post.'
+      // Whoever only tried a word, and doesn't resume the film, would miss its post without knowing why.
+      for (const { run_id: runId, post_id: postId } of store.all<Slot>(
         'SELECT s.* FROM program_slots s JOIN creative_renders c ON c.media_id = s.film_id WHERE c.project_id = ?',
         id,
       ))
-        takeBack(store, touch, workspaceId, postId, 'Its film is being corrected, and comes with a new post.')
+        if (takeBack(store, touch, workspaceId, postId, why) && !openRun(store, runId))
+          notify(store, touch, workspaceId, {
+            kind: 'media_finished',
+            title: `Its post waits for the new film: ${nameOf(conversationById(store, runId))}`,
+            body: 'You changed the film, so its post was taken back. Press “Resume production”: the new film comes with a new post.',
+            route: `/video/runs/${runId}`,
+          })
     },
   },
   post: {

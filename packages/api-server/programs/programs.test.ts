@@ -715,6 +715,10 @@ it('offers no post of a film while it is corrected, and one of its new cut', asy
   })
   await proposeCuts(at.services)
   expect(await waiting()).toEqual([])
+  const { items } = await at.founder.listNotifications({ workspaceId })
+  expect(items.filter(({ title }) => title.startsWith('Its post waits for the new film'))).toMatchObject([
+    { route: `/video/runs/${run!.id}` },
+  ])
   const second = await corrected(run!.id, projectId)
   expect(await waiting()).toEqual([second])
 })
