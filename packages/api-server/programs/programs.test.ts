@@ -695,6 +695,31 @@ it.each([
   expect(waiting).toMatchObject([{ intent: { text: 'Depth\n\nBook a demo.' } }])
 })
 
+it('posts a film again as the programme wrote it once no network took what the founder had scheduled', async () => {
+  const { id } = await activated()
+  await pass(DAY)
+  const [run] = await runsOf(id)
+  const soon = { kind: 'at' as const, at: new Date(clock + HOUR).toISOString(), timezone: 'UTC' }
+  const written = await wrote(await finish(run!.id), soon)
+  await proposeCuts(at.services)
+  await decide(written, 'approve')
+  zernio.posts.refusals.set('li', 'Too long')
+  for (let looks = 0; looks < 3; looks++) {
+    clock += HOUR
+    await followPosts(at.services)
+  }
+  zernio.posts.refusals.clear()
+  const stand = async () => {
+    await proposeCuts(at.services)
+    return (await posts()).map(({ status }) => status)
+  }
+  // They can still publish theirs again.
+  expect(await stand()).toEqual(['cancelled', 'failed'])
+  clock += DAY
+  expect(await stand()).toEqual(['cancelled', 'failed', 'awaiting_approval'])
+  expect(await stand()).toHaveLength(3)
+})
+
 it('offers no post of a film while it is corrected, and one of its new cut', async () => {
   const { id } = await activated()
   await pass(DAY)

@@ -7,9 +7,11 @@ import { findRun } from '../productions/run.ts'
 import { runRecord } from '../productions/run-record.ts'
 import { Refusal } from '../refusal.ts'
 import { postsOfFilm } from '../social/film-posts.ts'
+import { RETRY_MS } from '../social/post.ts'
 import { checkWithNetworks, type PostDraft, proposePost, UnfitPost } from '../social/propose-post.ts'
 import { accountsState } from '../social/social-accounts.ts'
 import { usualSettings } from '../social/usual-settings.ts'
+import { fromNow } from '../store/from-now.ts'
 import type { Store } from '../store/store.ts'
 import { changeFilm } from './corrected-film.ts'
 import { editedOf, findProgram } from './program.ts'
@@ -24,7 +26,11 @@ export async function proposeCuts(services: Services) {
      WHERE (s.post_id IS NULL AND s.refusal IS NULL) OR c.media_id <> s.film_id
        -- Turned down for its words, which its agent wrote anew.
        OR (a.ending = 'turned down' AND a.payload ->> '$.reason' IS NOT NULL
-           AND c.post_text <> a.payload ->> '$.intent.text')`,
+           AND c.post_text <> a.payload ->> '$.intent.text')
+       -- The founder's own took its place, reached nobody, and can't be published again any more.
+       OR (a.payload ->> '$.reason' IS NULL AND p.ended_at <= ? AND NOT EXISTS (
+         SELECT 1 FROM json_each(p.deliveries) WHERE value ->> '$.status' NOT IN ('failed', 'expired')))`,
+    fromNow(store, -RETRY_MS),
   )
   for (const slot of open) {
     const run = runRecord(store, findRun(store, slot.workspace_id, slot.run_id))
