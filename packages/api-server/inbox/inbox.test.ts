@@ -381,6 +381,19 @@ it('lets whoever only got an automatic notice wait, in the inbox and in a case',
   expect(await waiting()).toEqual([false, 0])
 })
 
+it('lets nobody wait whom the founder answers on the phone while both write', async () => {
+  const { messages } = zernio.inbox.conversations[0]!
+  const begun = Date.parse(messages[0]!.createdAt)
+  const says = (message: string, direction: 'incoming' | 'outgoing', seconds: number) => {
+    const createdAt = new Date(begun + seconds * 1000).toISOString()
+    messages.push({ ...messages[0]!, id: message, message, direction, createdAt })
+  }
+  says('Or in August?', 'incoming', 40)
+  says('Both are free.', 'outgoing', 43)
+  await open('conversation')
+  expect((await itemOf('conversation')).waiting).toBe(false)
+})
+
 it('says what a network won’t take before anyone writes', async () => {
   expect((await (await open('mention')).read()).limit).toContain('LinkedIn takes no answer to a mention')
   const { read, reply } = await open('conversation')

@@ -130,26 +130,30 @@ const asHeard = <Word extends Heard>(words: readonly Word[]): Word[] =>
 export const lastHeard = <Word extends Heard>(words: readonly Word[]): Word | undefined =>
   asHeard(words).at(-1)
 
-const AT_ONCE_MS = 5000
-const TALK_MS = 10 * 60 * 1000
+const AT_ONCE_MS = 15_000
+const PAUSE_MS = 3_600_000
 
-const isWithin = (ms: number, { createdAt }: DirectMessage, before: DirectMessage) => {
-  const after = Date.parse(createdAt) - Date.parse(before.createdAt)
-  return after >= 0 && after < ms
-}
-
-/** What was sent from here is told apart by when it was heard. */
-const comesAtOnce = (one: DirectMessage, among: readonly DirectMessage[]) =>
-  one.direction === 'out' &&
-  !one.heardAt &&
-  among.some(before => before.direction === 'in' && isWithin(AT_ONCE_MS, one, before))
-
-/** A network’s own “We will answer soon” comes at once. So does a founder’s “See you!” in the middle of a talk. */
-export const isNotice = (one: DirectMessage, among: readonly DirectMessage[]) =>
-  comesAtOnce(one, among) &&
-  !among.some(
-    before => before.direction === 'out' && isWithin(TALK_MS, one, before) && !comesAtOnce(before, among),
+/**
+ * A network’s own “We will answer soon” comes at once, to whoever begins to talk, or in the same words again: anything else
+ * that comes as fast while a talk goes on, somebody typed. What was sent from here is told apart by when it was heard.
+ */
+export function isNotice(
+  { id, direction, text, createdAt, heardAt }: DirectMessage,
+  among: readonly DirectMessage[],
+): boolean {
+  if (direction !== 'out' || heardAt) return false
+  const since = (one: DirectMessage, moment: string) => Date.parse(moment) - Date.parse(one.createdAt)
+  const goesOn = (moment: string) =>
+    among.some(one => since(one, moment) >= AT_ONCE_MS && since(one, moment) < PAUSE_MS)
+  const isRepeated = among.some(one => one.direction === 'out' && one.id !== id && one.text === text)
+  return among.some(
+    one =>
+      one.direction === 'in' &&
+      since(one, createdAt) >= 0 &&
+      since(one, createdAt) < AT_ONCE_MS &&
+      (isRepeated || !goesOn(one.createdAt)),
   )
+}
 
 /** The last word of a person: notices answer nobody. */
 export const lastSpoken = (messages: readonly DirectMessage[]) =>

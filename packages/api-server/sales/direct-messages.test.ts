@@ -152,13 +152,15 @@ it('waits no longer for who was answered on the phone, and still for who only go
   const { messages } = zernio.inbox.conversations[0]!
   const said = async (message: string, direction: 'incoming' | 'outgoing', seconds: number) => {
     const createdAt = new Date(Date.now() + seconds * 1000).toISOString()
-    messages.push({ ...messages[0]!, id: message, message, direction, createdAt })
+    messages.push({ ...messages[0]!, id: `${message} ${seconds}`, message, direction, createdAt })
     await readAllReplies(at.services)
     return (await at.founder.listSalesRecords(own)).leads[0]
   }
-  expect(await said('From Monday.', 'outgoing', -3600)).toMatchObject({ stageId: 'replied', touches: 1 })
+  expect(await said('From Monday.', 'outgoing', -7200)).toMatchObject({ stageId: 'replied', touches: 1 })
   expect(await said('What does it cost?', 'incoming', 1)).toMatchObject({ unansweredReply: true })
-  expect(await said('We will answer soon.', 'outgoing', 2)).toMatchObject({ unansweredReply: true })
+  expect(await said('We will answer soon.', 'outgoing', 9)).toMatchObject({ unansweredReply: true })
+  expect(await said('Can you call me?', 'incoming', 60)).toMatchObject({ unansweredReply: true })
+  expect(await said('We will answer soon.', 'outgoing', 69)).toMatchObject({ unansweredReply: true })
   expect(await said('Ten a night.', 'outgoing', 90)).toMatchObject({ unansweredReply: false, touches: 2 })
 })
 
