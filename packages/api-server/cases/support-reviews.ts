@@ -2,13 +2,17 @@ import type { Store } from '../store/store.ts'
 import { firstLine, lastReply } from '../turns/last-reply.ts'
 import { lastWordOf, nameOfCase } from './case.ts'
 import { LATEST_LOOK } from './investigation.ts'
+import { INBOX } from './known-sources.ts'
 import { needsFounder } from './needs-founder.ts'
 
 /** What the support agent found out in cases that need the founder, and whose customers asked nothing more since. */
 export const supportReviews = (store: Store, workspaceId: string) =>
   store
-    .all<{ runId: string; caseId: string; conversationId: string; at: string }>(
-      `SELECT r.id AS runId, s.id AS caseId, r.conversation_id AS conversationId, r.finished_at AS at
+    .all<{ runId: string; caseId: string; conversationId: string; at: string; isAnswered: 0 | 1 }>(
+      // Under a post, others may wait on, and what it found for them holds.
+      `SELECT r.id AS runId, s.id AS caseId, r.conversation_id AS conversationId, r.finished_at AS at,
+         s.source = '${INBOX}' AND EXISTS (SELECT 1 FROM case_messages WHERE case_id = s.id AND author = 'support'
+           AND julianday(written_at) > julianday(r.finished_at)) AS isAnswered
        FROM cases s JOIN runs r ON r.rowid = ${LATEST_LOOK}
        JOIN case_messages m ON m.rowid = ${lastWordOf('s.id')}
        WHERE s.workspace_id = ? AND ${needsFounder('s')} AND r.status = 'Completed'
@@ -16,10 +20,10 @@ export const supportReviews = (store: Store, workspaceId: string) =>
          WHERE e.value ->> 'ref' = 'case:' || s.id AND ifnull(e.value ->> 'upTo', m.id) = m.id) ORDER BY r.rowid DESC LIMIT 20`,
       workspaceId,
     )
-    .map(({ runId, caseId, conversationId, at }) => ({
+    .map(({ runId, caseId, conversationId, at, isAnswered }) => ({
       runId,
       caseId,
       at,
       title: nameOfCase(store, caseId),
-      summary: firstLine(lastReply(store, conversationId)),
+      summary: `${isAnswered ? 'Before your latest answer there: ' : ''}${firstLine(lastReply(store, conversationId))}`,
     }))

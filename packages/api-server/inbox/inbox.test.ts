@@ -818,6 +818,28 @@ it.each([
   },
 )
 
+it('says on Home that support’s findings are from before the founder’s answer, while others under the post wait', async () => {
+  const { comments } = zernio.inbox.commentedPosts[0]!
+  comments.push({ ...comments[0]!, id: 'c2', from: { name: 'Bo', username: 'bo' }, replies: [] })
+  const { threadId, read, reply } = await open('comments')
+  await at.founder.makeInboxCase({ ...own, input: { threadId } })
+  const caseId = (await read()).thread.caseId!
+  clock = HOUR
+  beginDueRuns(at.services.store)
+  const executionId = (await at.founder.getCase({ caseId })).investigation!.href!.split('/').at(-1)!
+  await at.founder.claimRunnerWork({ executionId, deviceId: 'sample' })
+  const found = { kind: 'message' as const, id: 'found', content: 'An answer lies ready.' }
+  await at.founder.reportRunnerTurn({ executionId, entries: [found] })
+  await at.founder.answerRunnerWork({ executionId, outcome: { kind: 'completed' } })
+  const told = async () => (await at.founder.listAutomations(own)).supportReviews[0]?.summary
+  expect(await told()).toBe('An answer lies ready.')
+  clock = 2 * HOUR
+  await reply('Yes, two.', 'c1')
+  expect(await told()).toBe('Before your latest answer there: An answer lies ready.')
+  await reply('Yes, three.', 'c2')
+  expect(await told()).toBeUndefined()
+})
+
 it('offers support’s answer under the last word of everybody whose case it is', async () => {
   const [post] = zernio.inbox.commentedPosts
   const [asked] = post!.comments
