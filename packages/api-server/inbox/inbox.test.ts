@@ -381,15 +381,21 @@ it('lets whoever only got an automatic notice wait, in the inbox and in a case',
   expect(await waiting()).toEqual([false, 0])
 })
 
-it('lets nobody wait whom the founder answers on the phone while both write', async () => {
+const theirs = (text: string, seconds: number) => ({ text, seconds, direction: 'incoming' as const })
+const ours = (text: string, seconds: number) => ({ text, seconds, direction: 'outgoing' as const })
+
+it.each([
+  ['while both write', [theirs('Or in August?', 40), ours('Both are free.', 43)]],
+  ['with the same word', [theirs('May?', 40), ours('Yes', 50), theirs('With a dog?', 70), ours('Yes', 80)]],
+  ['with photos', [theirs('How does it look?', 40), ours('', 50), ours('', 51)]],
+  ['shortly, a day later', [ours('Yes.', 60), theirs('Great, thanks!', 90_000), ours('Welcome!', 90_008)]],
+])('lets nobody wait whom the founder answers on the phone %s', async (_, said) => {
   const { messages } = zernio.inbox.conversations[0]!
   const begun = Date.parse(messages[0]!.createdAt)
-  const says = (message: string, direction: 'incoming' | 'outgoing', seconds: number) => {
+  for (const { text: message, seconds, direction } of said) {
     const createdAt = new Date(begun + seconds * 1000).toISOString()
-    messages.push({ ...messages[0]!, id: message, message, direction, createdAt })
+    messages.push({ ...messages[0]!, id: createdAt, message, direction, createdAt })
   }
-  says('Or in August?', 'incoming', 40)
-  says('Both are free.', 'outgoing', 43)
   await open('conversation')
   expect((await itemOf('conversation')).waiting).toBe(false)
 })

@@ -132,10 +132,13 @@ export const lastHeard = <Word extends Heard>(words: readonly Word[]): Word | un
 
 const AT_ONCE_MS = 15_000
 const PAUSE_MS = 3_600_000
+/** Nobody types a letter faster. */
+const LETTER_MS = 250
 
 /**
- * A network’s own “We will answer soon” comes at once, to whoever begins to talk, or in the same words again: anything else
- * that comes as fast while a talk goes on, somebody typed. What was sent from here is told apart by when it was heard.
+ * A network’s own “We will answer soon” comes sooner than anybody types it, to whoever begins to talk, or in the same words
+ * again: anything else that comes as fast while a talk goes on, somebody typed. What was sent from here is told apart by
+ * when it was heard.
  */
 export function isNotice(
   { id, direction, text, createdAt, heardAt }: DirectMessage,
@@ -146,11 +149,12 @@ export function isNotice(
   const goesOn = (moment: string) =>
     among.some(one => since(one, moment) >= AT_ONCE_MS && since(one, moment) < PAUSE_MS)
   const isRepeated = among.some(one => one.direction === 'out' && one.id !== id && one.text === text)
+  const atOnce = Math.min(AT_ONCE_MS, text.length * LETTER_MS)
   return among.some(
     one =>
       one.direction === 'in' &&
       since(one, createdAt) >= 0 &&
-      since(one, createdAt) < AT_ONCE_MS &&
+      since(one, createdAt) < atOnce &&
       (isRepeated || !goesOn(one.createdAt)),
   )
 }

@@ -158,9 +158,10 @@ it('waits no longer for who was answered on the phone, and still for who only go
   }
   expect(await said('From Monday.', 'outgoing', -7200)).toMatchObject({ stageId: 'replied', touches: 1 })
   expect(await said('What does it cost?', 'incoming', 1)).toMatchObject({ unansweredReply: true })
-  expect(await said('We will answer soon.', 'outgoing', 9)).toMatchObject({ unansweredReply: true })
+  const notice = 'Thanks for your message! We are away, and answer tomorrow.'
+  expect(await said(notice, 'outgoing', 9)).toMatchObject({ unansweredReply: true })
   expect(await said('Can you call me?', 'incoming', 60)).toMatchObject({ unansweredReply: true })
-  expect(await said('We will answer soon.', 'outgoing', 69)).toMatchObject({ unansweredReply: true })
+  expect(await said(notice, 'outgoing', 69)).toMatchObject({ unansweredReply: true })
   expect(await said('Ten a night.', 'outgoing', 90)).toMatchObject({ unansweredReply: false, touches: 2 })
 })
 
