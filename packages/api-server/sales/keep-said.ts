@@ -81,12 +81,13 @@ export const isFounders = (one: SalesActivity) =>
 
 /**
  * An agent's, which lies there though the founder wrote since then, as from Gmail itself: it would say the same again. What
- * they did not say by it stays as a note.
+ * they did not say by it stays as a note. Other words in a customer's case leave it ready.
  */
-function withoutOutdated(activities: SalesActivity[], { text, at }: Said): SalesActivity[] {
+function withoutOutdated(activities: SalesActivity[], { text, at, caseId }: Said): SalesActivity[] {
   return activities.flatMap(one => {
     if (one.kind !== 'draft' || isFounders(one) || one.sendingSince || one.at >= at) return one
     if (oneLine(text).includes(oneLine(one.text))) return []
+    if (caseId) return one
     return {
       id: randomUUID(),
       kind: 'note',

@@ -230,15 +230,19 @@ it('offers no first message to who wrote first and was answered in a case, and l
   expect(await waiting()).toBe(0)
 })
 
-it('reminds of a call that is due also where the lead was answered something else in a case', async () => {
+it('reminds of a call that is due, and keeps the offer drafted, where the lead was answered something else in a case', async () => {
   const cy = 'cy@club.example'
-  const start = { ...emptySalesLead(clock.now.toISOString()), title: 'Cy', email: cy, stageId: 'replied' }
+  const offer = { subject: 'Summer', text: 'Stay for the summer!' }
+  const draft = { id: 'd', kind: 'draft' as const, at: clock.now.toISOString(), ...offer, proposed: offer }
+  const lead = { ...emptySalesLead(clock.now.toISOString()), title: 'Cy', email: cy, stageId: 'replied' }
+  const start = { ...lead, activities: [draft] }
   const { id } = await at.founder.saveSalesRecord({ ...own, document: start })
   await at.founder.configureCxConnection({ ...own, configuration: { source: 'gmail', paused: false } })
   comes(ADA, 'Behind the café', { to: cy, answers: comes(cy, 'Where are the showers?') })
   await at.founder.syncCxConnection({ ...own, connectionId })
   await readAllReplies(at.services)
-  expect(await summary(id)).toMatchObject({ dueDate: start.dueDate, lastReply: 'Where are the showers?' })
+  const { dueDate } = start
+  expect(await summary(id)).toMatchObject({ dueDate, hasDraft: true, lastReply: 'Where are the showers?' })
 })
 
 it('answers in the lead’s thread and under its subject where the founder typed none', async () => {
