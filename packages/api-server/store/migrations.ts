@@ -1128,7 +1128,7 @@ export const MIGRATIONS = [
       - ifnull(waits ->> (touches - 1), waits ->> '$[#-1]')) <= 1;
   -- After a reply, which made them due at once, any later day is the founder's.
   UPDATE sales_records SET document = json_set(document, '$.chosenDay', document ->> '$.dueDate')
-    WHERE kind = 'lead' AND json_type(document, '$.chosenDay') IS NULL AND document ->> '$.dueDate' > date('now');
+    WHERE kind = 'lead' AND json_type(document, '$.chosenDay') IS NULL AND document ->> '$.dueDate' > date('now', 'localtime');
   `,
   `
   -- Only the words beside it told what “Rejected” stood for.
