@@ -25,5 +25,5 @@ export const supportReviews = (store: Store, workspaceId: string) =>
       caseId,
       at,
       title: nameOfCase(store, caseId),
-      summary: `${isAnswered ? 'Before your latest answer there: ' : ''}${firstLine(lastReply(store, conversationId))}`,
+      summary: `${isAnswered ? 'Before the latest answer there: ' : ''}${firstLine(lastReply(store, conversationId))}`,
     }))

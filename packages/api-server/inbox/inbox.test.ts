@@ -841,7 +841,7 @@ it('says on Home that support’s findings are from before the founder’s answe
   expect(await told()).toBe('An answer lies ready.')
   clock = 2 * HOUR
   await reply('Yes, two.', 'c1')
-  expect(await told()).toBe('Before your latest answer there: An answer lies ready.')
+  expect(await told()).toBe('Before the latest answer there: An answer lies ready.')
   await reply('Yes, three.', 'c2')
   expect(await told()).toBeUndefined()
 })
