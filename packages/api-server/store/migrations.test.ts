@@ -130,6 +130,7 @@ it('never edits a step that founders’ folders have taken', () => {
     '0612cfdeac889eb9',
     '9733358b34d77d67',
     'f76f7ae7d459ce1d',
+    'fea566d6e18f4b7c',
   ])
 })
 
@@ -354,6 +355,27 @@ it('tells the day that a founder chose for a lead from that of the next follow-u
   const chosen = leads.map(({ document }) => JSON.parse(document).chosenDay)
   // Of those in between, the record itself tells more.
   expect(chosen).toEqual([null, undefined, undefined, null, undefined, '9999-03-20', undefined])
+  store.close()
+})
+
+it('wakes no old talk that a network’s own notice had ended', () => {
+  const talk = (id: string, daysAgo: number, seconds: number) => {
+    const asked = Date.now() - daysAgo * 86_400_000
+    const words = [
+      { direction: 'in', createdAt: new Date(asked).toISOString() },
+      { direction: 'out', createdAt: new Date(asked + seconds * 1000).toISOString() },
+    ]
+    return `INSERT INTO inbox_threads (id, workspace_id, kind, account_id, external_id, listed, words, created_at)
+       VALUES ('${id}', 'w', 'conversation', 'ig', '${id}', '{}', '${JSON.stringify(words)}', '');`
+  }
+  writtenBy(
+    MIGRATIONS.findIndex(step => step.includes('only a network’s own notice')),
+    `INSERT INTO accounts (id, email, created_at) VALUES ('a', 'ada@example.com', '');
+     INSERT INTO workspaces (id, owner_id, slug, name, created_at) VALUES ('w', 'a', 'harbour', 'Harbour', '');
+     ${talk('old', 30, 3)} ${talk('new', 2, 3)} ${talk('answered', 30, 60)}`,
+  )
+  const store = new Store(folder, () => new Date())
+  expect(store.all('SELECT id FROM inbox_threads WHERE done_at IS NOT NULL')).toEqual([{ id: 'old' }])
   store.close()
 })
 

@@ -1169,4 +1169,12 @@ export const MIGRATIONS = [
   UPDATE notifications SET read_at = strftime('%Y-%m-%dT%H:%M:%fZ')
     WHERE read_at IS NULL AND waits_for IN (SELECT id FROM actions WHERE status = 'Superseded');
   `,
+  `
+  -- Whoever got only a network’s own notice counted as answered, and waits from now on. Those of long ago would all do so at
+  -- once.
+  UPDATE inbox_threads SET done_at = words ->> '$[#-1].createdAt'
+    WHERE kind = 'conversation' AND words ->> '$[#-1].direction' = 'out' AND words ->> '$[#-2].direction' = 'in'
+      AND julianday(words ->> '$[#-1].createdAt') - julianday(words ->> '$[#-2].createdAt') < 15.0 / 86400
+      AND julianday(words ->> '$[#-1].createdAt') < julianday('now') - 7;
+  `,
 ]
