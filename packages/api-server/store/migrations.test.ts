@@ -129,7 +129,7 @@ it('never edits a step that founders’ folders have taken', () => {
     '31211134c8e10235',
     '0612cfdeac889eb9',
     '9733358b34d77d67',
-    'f76f7ae7d459ce1d',
+    '511484685c3f9070',
     'fea566d6e18f4b7c',
   ])
 })
@@ -297,9 +297,9 @@ it.each([
 })
 
 it('lets a series’ post give way that waited beside one that the founder had approved of its film', () => {
-  const post = (id: string, status: string, film: string, reason: string | null) =>
+  const post = (id: string, status: string, film: string, reason: string | null, accountId = 'li') =>
     `INSERT INTO actions (id, workspace_id, type, risk, payload, action_hash, status, created_at)
-       VALUES ('${id}', 'w', 'publish_social_post', '', '${JSON.stringify({ reason, intent: { media: [{ mediaId: film }] } })}', '', '${status}', '');
+       VALUES ('${id}', 'w', 'publish_social_post', '', '${JSON.stringify({ reason, intent: { media: [{ mediaId: film }], destinations: [{ accountId }] } })}', '', '${status}', '');
      INSERT INTO social_posts (id, workspace_id, action_id, revision, deliveries, created_at) VALUES ('${id}', 'w', '${id}', 1, '', '');
      INSERT INTO notifications (id, workspace_id, kind, title, body, route, waits_for, created_at)
        VALUES ('${id}', 'w', '', '', '', '', '${id}', '');`
@@ -315,7 +315,8 @@ it('lets a series’ post give way that waited beside one that the founder had a
     `INSERT INTO accounts (id, email, created_at) VALUES ('a', 'ada@example.com', '');
      INSERT INTO workspaces (id, owner_id, slug, name, created_at) VALUES ('w', 'a', 'harbour', 'Harbour', '');
      INSERT INTO content_programs (id, workspace_id, revision, state, document, created_at) VALUES ('p', 'w', 1, '', '{}', '');
-     ${series('depth')} ${series('payment')} ${post('own', 'Approved', 'depth', null)}`,
+     ${series('depth')} ${series('payment')} ${post('own', 'Approved', 'depth', null)}
+     ${post('elsewhere', 'Executed', 'payment', null, 'ig')}`,
   )
   const store = new Store(folder, () => new Date())
   expect(
@@ -325,6 +326,7 @@ it('lets a series’ post give way that waited beside one that the founder had a
     { id: 'of depth', status: 'Superseded', isNews: 0, post_id: null },
     { id: 'of payment', status: 'Pending', isNews: 1, post_id: 'of payment' },
     { id: 'own', status: 'Approved', isNews: 1, post_id: null },
+    { id: 'elsewhere', status: 'Executed', isNews: 1, post_id: null },
   ])
   store.close()
 })

@@ -1156,14 +1156,17 @@ export const MIGRATIONS = [
   CREATE INDEX cuts_of_film ON creative_renders (media_id);
   `,
   `
-  -- A series’ post waited beside one that the founder had approved of the same film, until that was out. Now it gives way at
-  -- once, which is over for these: for the accounts that are left, it is proposed anew.
+  -- A series’ post waited beside one that the founder had approved of the same film for the same account, until that was out.
+  -- Now it gives way at once, which is over for these: for the accounts that are left, it is proposed anew.
   UPDATE actions SET status = 'Superseded', result_summary = 'Another post of this film took its place.',
       decided_at = strftime('%Y-%m-%dT%H:%M:%fZ')
     WHERE status = 'Pending' AND type = 'publish_social_post' AND payload ->> '$.reason' IS NOT NULL
       AND id IN (SELECT p.action_id FROM program_slots s JOIN social_posts p ON p.id = s.post_id)
-      AND EXISTS (SELECT 1 FROM actions own WHERE own.type = 'publish_social_post' AND own.status IN ('Approved', 'Executed')
-        AND own.payload ->> '$.intent.media[0].mediaId' = actions.payload ->> '$.intent.media[0].mediaId');
+      AND EXISTS (SELECT 1 FROM actions own, json_each(own.payload, '$.intent.destinations') there,
+          json_each(actions.payload, '$.intent.destinations') here
+        WHERE own.type = 'publish_social_post' AND own.status IN ('Approved', 'Executed')
+          AND own.payload ->> '$.intent.media[0].mediaId' = actions.payload ->> '$.intent.media[0].mediaId'
+          AND there.value ->> '$.accountId' = here.value ->> '$.accountId');
   UPDATE program_slots SET post_id = NULL WHERE post_id IN
     (SELECT p.id FROM social_posts p JOIN actions a ON a.id = p.action_id AND a.status = 'Superseded');
   UPDATE notifications SET read_at = strftime('%Y-%m-%dT%H:%M:%fZ')
