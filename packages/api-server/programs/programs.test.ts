@@ -715,7 +715,11 @@ it('posts a film again as the programme wrote it once no network took what the f
   }
   // They can still publish theirs again.
   expect(await stand()).toEqual(['cancelled', 'failed'])
-  clock += DAY
+  // Nobody waits for the films of an earlier season, as after an update.
+  const failedAt = clock
+  clock += 60 * DAY
+  expect(await stand()).toEqual(['cancelled', 'failed'])
+  clock = failedAt + DAY
   expect(await stand()).toEqual(['cancelled', 'failed', 'awaiting_approval'])
   expect(await stand()).toHaveLength(3)
 })

@@ -1,4 +1,5 @@
 // Once a programme's run has its final cut, the post of it waits for the founder's yes.
+import { DAY_MS } from '@quorvane/operating-contracts'
 import type { Services } from '../context.ts'
 import { ZernioRefusal } from '../integrations/zernio/ask-zernio.ts'
 import { notify } from '../notifications/notify.ts'
@@ -27,9 +28,11 @@ export async function proposeCuts(services: Services) {
        -- Turned down for its words, which its agent wrote anew.
        OR (a.ending = 'turned down' AND a.payload ->> '$.reason' IS NOT NULL
            AND c.post_text <> a.payload ->> '$.intent.text')
-       -- The founder's own took its place, reached nobody, and can't be published again any more.
-       OR (a.payload ->> '$.reason' IS NULL AND p.ended_at <= ? AND NOT EXISTS (
+       -- The founder's own took its place, reached nobody, and can't be published again any more. Of an older one they have
+       -- long posted the film by hand, or given it up.
+       OR (a.payload ->> '$.reason' IS NULL AND p.ended_at BETWEEN ? AND ? AND NOT EXISTS (
          SELECT 1 FROM json_each(p.deliveries) WHERE value ->> '$.status' NOT IN ('failed', 'expired')))`,
+    fromNow(store, -7 * DAY_MS),
     fromNow(store, -RETRY_MS),
   )
   for (const slot of open) {
