@@ -581,6 +581,8 @@ describe('a signed event', () => {
     const device = await connectDevice(founder.client)
     await until(() => device.turns.length)
     expect(device.turns[0]!.situation).toContain('{"order":17}')
+    // The next event has a run of its own, and would be reported twice.
+    expect(device.turns[0]!.situation).not.toContain('order.paid, ')
     const executionId = (await read(id)).latestRun!.id
     const prompt = { kind: 'prompt', id: 'p1', asks: 'question', toolName: 'Ask', input: {} } as const
     look()

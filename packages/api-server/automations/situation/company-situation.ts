@@ -32,7 +32,7 @@ export const companySituation: GivenSource = (store, conversation) => {
   const clock = (at: string) => localTime(at, timezone)
   const all = missionBoard(store, workspace_id)
   const board = all.slice(0, LISTED)
-  const events = newEvents(store, workspace_id, id, clock)
+  const events = newEvents(store, workspace_id, conversation, clock)
   const sections = [
     list('Waiting for the founder under Decisions', waitingDecisions(store, workspace_id, id, clock)),
     list('What else only the founder can do, and finds under Home', [
