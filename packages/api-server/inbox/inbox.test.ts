@@ -329,6 +329,23 @@ it('lets nobody wait who joined a talk that was answered beneath its first comme
   expect((await at.founder.listCases({ ...own, filter: 'needs_me' })).total).toBe(0)
 })
 
+it('names whom an answer under a post was for, each once, and nobody who joined later', async () => {
+  const { comments } = zernio.inbox.commentedPosts[0]!
+  const [first] = comments
+  const says = (id: string, name: string) => {
+    clock += HOUR
+    return { ...first!, id, from: { name, username: name }, replies: [], createdTime: now().toISOString() }
+  }
+  comments.push(says('c2', 'Eva'))
+  const { threadId, read, reply } = await open('comments')
+  await at.founder.makeInboxCase({ ...own, input: { threadId } })
+  await reply('Sorry! We call you today.', 'c1')
+  first!.replies!.push(says('r1', 'Per Holm'), says('r2', 'Bo'))
+  const { caseId } = (await read()).thread
+  const { messages } = await at.founder.getCase({ caseId: caseId! })
+  expect(messages.map(({ writer }) => writer).filter(Boolean)).toEqual(['Support to Per Holm'])
+})
+
 it('lets nobody wait whose comment was hidden', async () => {
   const { comments } = zernio.inbox.commentedPosts[0]!
   const from = { name: 'Troll', username: 'troll' }

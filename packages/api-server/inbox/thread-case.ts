@@ -88,13 +88,15 @@ function wordsIn(row: ThreadRow, words: Words): Word[] {
       to: isNotice(one, words.messages) ? [] : undefined,
     }))
   return words.comments.flatMap(comment => {
-    const talk = everyComment([comment])
-    const others = talk.filter(({ own }) => !own).map(nameOf)
+    const talk = everyComment([comment]).map(one => ({ ...one, createdAt: one.createdAt ?? at }))
+    // Whoever joins later wasn't answered by it.
+    const othersBefore = (answer: Heard) => [
+      ...new Set(talk.filter(one => !one.own && momentOf(one) <= momentOf(answer)).map(nameOf)),
+    ]
     return talk.map(one => ({
       ...one,
-      createdAt: one.createdAt ?? at,
       isOurs: one.own,
-      ...(one.own ? { to: one === comment ? undefined : others } : { by: nameOf(one) }),
+      ...(one.own ? { to: one === talk[0] ? undefined : othersBefore(one) } : { by: nameOf(one) }),
     }))
   })
 }
