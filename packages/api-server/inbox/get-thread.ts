@@ -1,10 +1,12 @@
 import { z } from 'zod'
+import { awaitsAnswer, findCase } from '../cases/case.ts'
 import type { Services } from '../context.ts'
 import { settle } from '../decisions/execution.ts'
 import type { NetworkComment } from '../integrations/zernio/inbox.ts'
 import { notFound } from '../refusal.ts'
 import { publishingOf, requirePublishing } from '../social/publishing.ts'
 import { idOf, madeId } from '../store/record-id.ts'
+import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import {
   type Answer,
@@ -37,6 +39,7 @@ import {
   type ThreadRow,
   wordsOf,
 } from './thread.ts'
+import { saidIn } from './thread-case.ts'
 
 const reference = z.union([
   z.object({ threadId: idOf('inbox_threads') }),
@@ -88,11 +91,18 @@ async function readAgain(services: Services, row: ThreadRow): Promise<null> {
   return null
 }
 
+/** Its case then still asks for the founder, who says with “Done” that nobody else needs an answer. */
+function othersWait(store: Store, row: ThreadRow): boolean {
+  const known = row.case_id ? findCase(store, row.workspace_id, row.case_id) : null
+  return known?.state === 'open' && awaitsAnswer(saidIn(store, row, known.customer_ref))
+}
+
 function viewOf({ store }: Services, row: ThreadRow): Omit<InboxThreadView, 'connected' | 'fault'> {
   const now = store.now()
   const listed = listedOf(row)
   const answers = answersByThread(store, row.workspace_id).get(row.id) ?? []
   const words = withAnswers(wordsOf(row), answers, now)
+  const last = lastWord(listed, words)
   const open = openReply(answers)
   const draft = draftOf(row)
   const { suggested, why } = suggestionOf(row)
@@ -100,7 +110,7 @@ function viewOf({ store }: Services, row: ThreadRow): Omit<InboxThreadView, 'con
     thread: {
       id: row.id,
       kind: row.kind,
-      state: isDone(row, lastWord(listed, words)) ? 'done' : 'open',
+      state: isDone(row, last) && !(last.isOurs && othersWait(store, row)) ? 'done' : 'open',
       participant: listed.who,
       platform: listed.platform,
       accountLabel: listed.accountLabel,

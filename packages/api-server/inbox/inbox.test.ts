@@ -346,6 +346,32 @@ it('names whom an answer under a post was for, each once, and nobody who joined 
   expect(messages.map(({ writer }) => writer).filter(Boolean)).toEqual(['Support to Per Holm'])
 })
 
+it('can be done with again, where one was answered since and another waits in the case', async () => {
+  const { comments } = zernio.inbox.commentedPosts[0]!
+  const asks = (id: string, name: string) => {
+    clock += HOUR
+    const from = { name, username: name }
+    comments.push({ ...comments[0]!, id, from, replies: [], createdTime: now().toISOString() })
+  }
+  asks('c2', 'Eva')
+  const { threadId, read, reply } = await open('comments')
+  await at.founder.makeInboxCase({ ...own, input: { threadId } })
+  const isDone = () => at.founder.setInboxThreadState({ ...own, input: { threadId, state: 'done' } })
+  const seen = async () => [
+    (await read()).thread.state,
+    (await at.founder.listCases({ ...own, filter: 'needs_me' })).total,
+  ]
+  await isDone()
+  expect(await seen()).toEqual(['done', 0])
+  asks('c3', 'Per Holm')
+  asks('c4', 'Eva')
+  await read()
+  await reply('Ten a night.', 'c4')
+  expect(await seen()).toEqual(['open', 1])
+  await isDone()
+  expect(await seen()).toEqual(['done', 0])
+})
+
 it('lets nobody wait whose comment was hidden', async () => {
   const { comments } = zernio.inbox.commentedPosts[0]!
   const from = { name: 'Troll', username: 'troll' }
