@@ -44,8 +44,9 @@ export function keepSaid(
     const since = firstMessage(lead)?.at ?? ''
     const known = new Set(messageIdsOf(lead))
     const news = said.filter(one => !known.has(one.messageId) && one.at > since)
-    // Who wrote first is a find, until the founder answers.
-    if (!news.length || (!since && news.every(isReply))) return
+    // Who wrote first is a find, until the founder answers, be it in a customer's case.
+    const isFind = !since && !lastSaid(lead)?.caseId
+    if (!news.length || (isFind && news.every(isReply))) return
     // What the founder typed since then stays.
     const left = moved?.from ?? followedTo(lead)
     const isMoved =

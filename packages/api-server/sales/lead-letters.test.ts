@@ -230,6 +230,28 @@ it('offers no first message to who wrote first and was answered in a case, and l
   expect(await waiting()).toBe(0)
 })
 
+it('asks for no follow-up to who answered in a case, and shows what they said last', async () => {
+  const cy = 'cy@club.example'
+  const document = { ...emptySalesLead(clock.now.toISOString()), title: 'Cy', email: cy }
+  const { id } = await at.founder.saveSalesRecord({ ...own, document })
+  await at.founder.configureCxConnection({ ...own, configuration: { source: 'gmail', paused: false } })
+  const hears = async () => {
+    await at.founder.syncCxConnection({ ...own, connectionId })
+    await readAllReplies(at.services)
+    return summary(id)
+  }
+  const answer = comes(ADA, '40 a night', { to: cy, answers: comes(cy, 'What is a berth?') })
+  await hears()
+  const order = comes(cy, 'We take one', { answers: answer })
+  expect(await hears()).toMatchObject({ dueDate: '2026-03-13', unansweredReply: false })
+  later(3 * 24 * 3600)
+  const waits = { dueDate: '2026-03-13', unansweredReply: true, lastReply: 'We take one' }
+  expect(await hears()).toMatchObject(waits)
+  expect(await hears()).toMatchObject(waits)
+  comes(ADA, 'Welcome!', { to: cy, answers: order })
+  expect(await hears()).toMatchObject({ dueDate: '2026-03-16', unansweredReply: false })
+})
+
 it('reminds of a call that is due, and keeps the offer drafted, where the lead was answered something else in a case', async () => {
   const cy = 'cy@club.example'
   const offer = { subject: 'Summer', text: 'Stay for the summer!' }

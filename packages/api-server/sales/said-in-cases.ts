@@ -1,13 +1,14 @@
 // Sales hears a lead by mail from its own first letter on. Whoever inquired by themselves was answered as a customer until
 // then, and an agent that doesn't know of it writes to a stranger.
 import type { SalesLead } from '@quorvane/operating-contracts'
+import { todayOf } from '../account/clock.ts'
 import { type CaseRow, findCase, messagesOfCase } from '../cases/case.ts'
 import { isMailbox } from '../cases/known-sources.ts'
 import { offeredReplyOf, savedReplyOf } from '../cases/reply-field.ts'
 import { oneAddress } from '../integrations/gmail/email-address.ts'
 import type { Store } from '../store/store.ts'
 import { latest, shortened } from '../text.ts'
-import { type Said, withoutCases } from './keep-said.ts'
+import { lastSaid, type Said, withoutCases } from './keep-said.ts'
 import { audiencesOf } from './sales.ts'
 import { documentOf, namesIn, pipelineOf, readableDocument, type SalesRow } from './sales-record.ts'
 
@@ -45,7 +46,10 @@ export function saidInCases(store: Store, workspaceId: string) {
         }))
         .sort((one, other) => one.at.localeCompare(other.at))
     },
-    /** Up to the last answer, if they got one since then: what they wrote after it waits in its case. */
+    /**
+     * Up to the last answer, if they got one since then: what they wrote after it waits in its case. Once Sales would follow
+     * up on that answer, it says too that they are not silent.
+     */
     answeredSince(lead: SalesLead, since: string): Said[] {
       const said = casesOf(lead)
         .flatMap(({ id, title }) =>
@@ -58,7 +62,9 @@ export function saidInCases(store: Store, workspaceId: string) {
           ),
         )
         .sort((one, other) => one.at.localeCompare(other.at))
-      return said.slice(0, said.findLastIndex(({ kind, at }) => kind === 'sent' && at > since) + 1)
+      const answered = said.findLastIndex(({ kind, at }) => kind === 'sent' && at > since) + 1
+      const isDue = lead.dueDate !== null && lead.dueDate <= todayOf(store, workspaceId)
+      return answered && isDue && lastSaid(lead)?.caseId ? said : said.slice(0, answered)
     },
     /** A draft beside it would tell them the same twice. */
     answersReady: (lead: SalesLead) =>
