@@ -752,6 +752,22 @@ it('offers no post of a film while it is corrected, and one of its new cut', asy
   expect(await waiting()).toEqual([second])
 })
 
+it('leaves the post of a film where the founder changes only its name and their notes', async () => {
+  const { id } = await activated()
+  await pass(DAY)
+  const [run] = await runsOf(id)
+  await finish(run!.id)
+  const { id: projectId, document } = (await runsOf(id))[0]!.candidates[0]!
+  await at.founder.saveVideoProject({
+    ...own,
+    projectId,
+    expectedRevision: document.revision,
+    document: { ...document, title: 'Depth, 690 kr', brief: 'Next time with the bigger boat.' },
+  })
+  await proposeCuts(at.services)
+  expect((await posts()).map(({ status }) => status)).toEqual(['awaiting_approval'])
+})
+
 it('posts the corrected film in place of the one that waits or was turned down', async () => {
   const { id } = await activated()
   await pass(DAY)

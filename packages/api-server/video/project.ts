@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { isDeepStrictEqual } from 'node:util'
 import { type VideoDocument, videoDocument } from '@quorvane/operating-contracts'
 import { happened } from '../happenings/happening.ts'
 import { requireMedia } from '../media/attached.ts'
@@ -65,13 +66,23 @@ export function saveProject(
     id,
   )
   touch({ workspaceId, entity: 'video', id })
-  happened(store, touch, 'video', 'changed', { id, workspace_id: workspaceId })
+  if (!isDeepStrictEqual(filmOf(document), filmOf(earlier)))
+    happened(store, touch, 'video', 'changed', { id, workspace_id: workspaceId })
   const left = document.scenes.map(scene => scene.id)
   for (const scene of earlier.scenes)
     if (!left.includes(scene.id))
       happened(store, touch, 'scene', 'removed', { id: scene.id, workspace_id: workspaceId, projectId: id })
   return document
 }
+
+/** Its name, the founder's notes and the takes beside the chosen ones change nothing of what was rendered. */
+const filmOf = (document: VideoDocument): VideoDocument => ({
+  ...document,
+  revision: 0,
+  title: '',
+  brief: '',
+  scenes: document.scenes.map(scene => ({ ...scene, mediaIds: [] })),
+})
 
 const mediaOf = ({ soundtrackMediaId, scenes }: VideoDocument) => [
   ...new Set(

@@ -72,7 +72,7 @@ export const programCases: CasesOf<typeof programFollower> = {
       const { projectId } = await seriesFilm(stage)
       const { founder, workspaceSlug } = stage
       const { document } = await founder.getVideoProject({ workspaceSlug, projectId })
-      const change = { expectedRevision: document.revision, document: { ...document, title: '690 kr each' } }
+      const change = { expectedRevision: document.revision, document: { ...document, script: '690 kr each' } }
       await founder.saveVideoProject({ workspaceSlug, projectId, ...change })
       expect(stage.services.store.all(POSTS)).toEqual([{ id: 'programmes', status: 'Superseded' }])
     },
