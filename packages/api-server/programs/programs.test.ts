@@ -605,6 +605,31 @@ it.each([
   )
 })
 
+it('publishes no failed post again where the corrected film came there with another one', async () => {
+  const { id } = await activated()
+  await pass(DAY)
+  const [run] = await runsOf(id)
+  await finish(run!.id)
+  const look = async () => {
+    for (let looks = 0; looks < 2; looks++) {
+      clock += HOUR
+      await followPosts(at.services)
+    }
+  }
+  zernio.posts.refusals.set('li', 'Sign in again')
+  await decide((await posts())[0]!, 'approve')
+  await look()
+  zernio.posts.refusals.clear()
+  await corrected(run!.id)
+  await decide((await posts())[1]!, 'approve')
+  await look()
+  const { id: postId, revision: expectedRevision } = (await posts())[0]!
+  await expect(at.founder.retrySocialPost({ ...own, postId, expectedRevision })).rejects.toThrow(
+    'A later post already brings this film there.',
+  )
+  expect((await posts()).map(({ status }) => status)).toEqual(['failed', 'published'])
+})
+
 it('proposes a film no more once it was published, however often it is corrected', async () => {
   const { id } = await activated()
   await pass(DAY)

@@ -8,6 +8,7 @@ import { Refusal } from '../refusal.ts'
 import { requireCurrent, seenRevision } from '../store/current.ts'
 import { idOf, madeId } from '../store/record-id.ts'
 import { inWorkspace } from '../trpc.ts'
+import { postsOfFilm } from './film-posts.ts'
 import { summaryOf } from './network-post.ts'
 import {
   actionOfPost,
@@ -104,12 +105,19 @@ export const retrySocialPost = ofPost.mutation(async ({ ctx, input }): Promise<v
   const executionId = ctx.store.write(touch => {
     const { store, workspace } = ctx
     const row = findPost(store, workspace.id, input.postId)
-    const { revision, retryableUntil } = postRecord(store, row)
+    const { revision, retryableUntil, intent } = postRecord(store, row)
     requireCurrent(revision, input.expectedRevision)
     if (!retryableUntil || retryableUntil <= store.now().toISOString())
       throw new Refusal('CONFLICT', 'This post can’t be published again. Propose it anew.')
     const action = actionOfPost(store, row)
-    requireSwitchedOn(requirePublishing(ctx, workspace.id), deliveriesOf(row).filter(isMissing))
+    const missing = deliveriesOf(row).filter(isMissing)
+    // Such as the corrected film's. One that still waits gives way to this.
+    const later = postsOfFilm(store, workspace.id, intent.media[0]?.mediaId)
+      .filter(({ approvedAt }) => approvedAt && approvedAt > action.decided_at!)
+      .flatMap(({ destinations }) => destinations)
+    if (missing.every(({ accountId }) => later.some(one => one.accountId === accountId)))
+      throw new Refusal('CONFLICT', 'A later post already brings this film there.')
+    requireSwitchedOn(requirePublishing(ctx, workspace.id), missing)
     // No account is in doubt, so the last try leaves no question behind.
     settle(
       ctx,
