@@ -224,13 +224,13 @@ it('counts for the brief, besides the findings that it names, also a case that s
   const told = (id: string) =>
     companySituation(services.store, { id, workspace_id: workspace.id } as ConversationRow)!.text
   expect(told('brief').match(/a customer’s case/g)).toHaveLength(20)
-  expect(told('brief')).toContain('[2 cases of customers](/operations) besides')
+  expect(told('brief')).toContain('[2 cases of customers](/operations) that the support agent may')
   // Whoever is at it is told of it otherwise.
   const { conversation_id: support } = services.store.get<{ conversation_id: string }>(
     'SELECT conversation_id FROM runs WHERE id = ?',
     atWork,
   )!
-  expect(told(support)).toContain('[1 case of customers](/operations) besides')
+  expect(told(support)).toContain('[1 case of customers](/operations) that the support agent may')
 })
 
 it('does not wait for a support agent that was switched off', async () => {

@@ -52,7 +52,9 @@ export function customersWaiting(
       return `[${title}](/automations/runs/${runId}), a customer’s case, ${clock(at)}: ${summary}${late ? ` (${late})` : ''}`
     }),
     ...(others
-      ? [`[${counted(others, 'case')} of customers](/operations) besides; read_cases names them`]
+      ? [
+          `[${counted(others, 'case')} of customers](/operations) that the support agent may still be looking into; read_cases names them`,
+        ]
       : []),
   ]
 }
