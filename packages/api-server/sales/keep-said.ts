@@ -5,7 +5,7 @@ import { timezoneOf, todayOf } from '../account/clock.ts'
 import { isSameAddress } from '../integrations/gmail/email-address.ts'
 import type { Store } from '../store/store.ts'
 import { chosenDay, dueAfterMessage, dueOn } from './due-day.ts'
-import { documentOf, findSalesRow, writeSalesRecord } from './sales-record.ts'
+import { documentOf, findSalesRow, type SalesRow, writeSalesRecord } from './sales-record.ts'
 
 export interface Said {
   kind: 'reply' | 'sent'
@@ -55,15 +55,9 @@ export function keepSaid(
       isSameAddress(lead.email, left) &&
       !isSameAddress(lead.email, moved.to)
     const told = news.reduce((before, one) => hear(store, workspaceId, before, one), lead)
-    // The founder chose it since these words were said, perhaps because of them, and before they were known here. An answer
-    // in a customer's case settles no call that is due.
     const { dueDate } = lead
-    const isElsewhere = !BEFORE_REPLY.includes(lead.stageId) && news.every(({ caseId }) => caseId)
-    const isAgreed =
-      dueDate !== null &&
-      dueDate === chosenDay(lead) &&
-      (isElsewhere || (dueDate > todayOf(store, workspaceId) && row.updated_at > news[0]!.at))
-    const heard = isAgreed && !isWaiting(told) ? { ...told, dueDate, chosenDay: dueDate } : told
+    const heard =
+      !isWaiting(told) && isAgreed(store, row, news) ? { ...told, dueDate, chosenDay: dueDate } : told
     writeSalesRecord(store, touch, row, {
       ...heard,
       ...(isMoved && {
@@ -72,6 +66,18 @@ export function keepSaid(
       }),
     })
   })
+}
+
+/**
+ * The founder chose the lead's day since these words were said, perhaps because of them, and before they were known here. An
+ * answer in a customer's case settles no call that is due.
+ */
+function isAgreed(store: Store, row: SalesRow, news: readonly Said[]): boolean {
+  const lead = documentOf<SalesLead>(row)
+  const { dueDate, stageId } = lead
+  if (!dueDate || dueDate !== chosenDay(lead)) return false
+  const isElsewhere = !BEFORE_REPLY.includes(stageId) && news.every(({ caseId }) => caseId)
+  return isElsewhere || (dueDate > todayOf(store, row.workspace_id) && row.updated_at > news[0]!.at)
 }
 
 /** They wrote this draft, or changed what an agent had proposed. */

@@ -34,14 +34,14 @@ export async function readTalks(
     const letters = sent.filter(({ leadId }) => leadId === id).map(({ text, sentAt: at }) => ({ text, at }))
     return read
       .filter(row => row.lead_id === id)
-      .flatMap(row => saidIn(row, answers.get(row.id) ?? [], letters))
+      .flatMap(row => saidInTalk(row, answers.get(row.id) ?? [], letters))
       .sort((one, other) => Date.parse(one.at) - Date.parse(other.at))
   })
 }
 
 type Sent = Pick<Answer, 'text' | 'at'>
 
-function saidIn(row: ThreadRow, answers: readonly Answer[], letters: readonly Sent[]): Said[] {
+function saidInTalk(row: ThreadRow, answers: readonly Answer[], letters: readonly Sent[]): Said[] {
   const { platform } = listedOf(row)
   const words = wordsOf(row)
   const messages = words.kind === 'conversation' ? words.messages : []
