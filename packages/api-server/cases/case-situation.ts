@@ -65,7 +65,7 @@ export const caseSituation: GivenSource = (store, conversation) => {
   const row = findCase(store, conversation.workspace_id, caseId)
   const { title, customer_ref: customer, topic, source_revision: revision } = row
   const isSupports = isSupport(store, conversation)
-  const { told, unsentAnswer } = howAnswered(store, row, isSupports)
+  const { told, unsentAnswer, takenAnswer } = howAnswered(store, row, isSupports)
   const lines = [
     `# The customer’s case (${caseId})`,
     ...lookBefore(store, row),
@@ -78,7 +78,7 @@ export const caseSituation: GivenSource = (store, conversation) => {
   const work = workOnCases(store, row)
   const said = conversationOfCase(store, caseId)
   return {
-    text: `${lines.filter(Boolean).join('\n')}\n${JSON.stringify({ title, customer, topic, ...work, ...said, unsentAnswer })}`,
+    text: `${lines.filter(Boolean).join('\n')}\n${JSON.stringify({ title, customer, topic, ...work, ...said, unsentAnswer, takenAnswer })}`,
     sources: [
       {
         kind: 'support_case',

@@ -71,6 +71,16 @@ export function offeredReplyOf(store: Store, { id, triage }: CaseRow): string | 
   return suggestionsIn(eventsOfCase(store, id), told, lastWordIn(messagesOfCase(store, id)))[0]?.body ?? null
 }
 
+/** What lay ready until an operation was not done, while no look has said more since, nor anybody in the conversation. */
+function takenAnswerOf(store: Store, caseId: string): string | undefined {
+  const last = eventsOfCase(store, caseId).findLast(
+    ({ kind }) => kind === 'assessment' || kind === 'suggestion',
+  )
+  const { runId, answers } = JSON.parse(last?.metadata ?? '{}') as JsonObject
+  const isTaken = last?.kind === 'suggestion' && runId === null
+  return isTaken && answers === lastWordIn(messagesOfCase(store, caseId))?.id ? last.body : undefined
+}
+
 /** For a run on the case: whom its answer reaches, and which one lies unsent. */
 export function howAnswered(store: Store, row: CaseRow, isSupports: boolean) {
   const thread = threadFieldOf(store, row.id)
@@ -90,6 +100,7 @@ export function howAnswered(store: Store, row: CaseRow, isSupports: boolean) {
   )
   const saved = isSupports && savedReplyOf(store, row.id)
   const unsentAnswer = saved || (isSupports && offeredReplyOf(store, row)) || undefined
+  const takenAnswer = isSupports && !unsentAnswer ? takenAnswerOf(store, row.id) : undefined
   return {
     told: [
       isMailed &&
@@ -100,7 +111,10 @@ export function howAnswered(store: Store, row: CaseRow, isSupports: boolean) {
       unsentAnswer
         ? `“unsentAnswer” lies in the reply field. ${saved ? FOUNDERS_DRAFT : 'Your next report takes it away: give it again where it still holds.'}`
         : isSupports && row.triage && NO_ANSWER,
+      takenAnswer &&
+        '“takenAnswer” lay there until an operation was not done, or nobody knew whether it was. Give it again where it is true as things stand now.',
     ],
     unsentAnswer,
+    takenAnswer,
   }
 }

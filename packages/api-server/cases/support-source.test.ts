@@ -4,6 +4,7 @@ import type { CaseCommand } from '@quorvane/operating-contracts'
 import { afterAll, beforeAll, beforeEach, expect, it, onTestFinished } from 'vitest'
 import { beginDueRuns } from '../automations/begin-due-runs.ts'
 import type { ConversationRow } from '../conversations/conversation.ts'
+import { happened } from '../happenings/happening.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
 import { type SupportDesk, startSupportDesk } from '../testing/support-tool-server.ts'
 import { until } from '../testing/test-server.ts'
@@ -650,6 +651,24 @@ it('tells the support agent which answer still lies unsent, and that the founder
   expect(after.told).not.toContain('unsentAnswer')
   expect(after.told).toContain('No answer lies in the reply field')
   expect(after.answer).toMatchObject({ replyOffered: true })
+})
+
+it('tells the support agent which answer was taken away with an operation of an earlier look', async () => {
+  desk.writes('a', 'Two boats on one berth')
+  await sync()
+  await look({ reply: 'You have your money back.' })
+  const { mission_id } = at.services.store.get<{ mission_id: string }>(
+    'SELECT conversation_id AS mission_id FROM runs ORDER BY rowid DESC LIMIT 1',
+  )!
+  await look({ reply: 'Take berth 4.' })
+  const refund = { id: 'refund', workspace_id: place.workspaceId, mission_id }
+  at.services.store.write(touch => happened(at.services.store, touch, 'operation', 'notDone', refund))
+  expect(await open()).toMatchObject({ suggestions: [] })
+  const { told } = await look({})
+  expect(told).toContain('"takenAnswer":"Take berth 4."')
+  expect(told).not.toContain('You have your money back.')
+  // That look left none.
+  expect((await look({})).told).not.toContain('takenAnswer')
 })
 
 it('tells the support agent that its answer comes too late', async () => {
