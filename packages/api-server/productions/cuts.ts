@@ -1,12 +1,14 @@
 import { randomUUID } from 'node:crypto'
+import { videoDocument } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { notFound, Refusal } from '../refusal.ts'
 import { requireCurrent, seenRevision } from '../store/current.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
-import { candidatesOf } from './candidates.ts'
-import { rendersOf } from './renders.ts'
+import { documentOf, findProject, isSameFilm } from '../video/project.ts'
+import { candidatesOf, versionOf } from './candidates.ts'
+import { type RenderRow, rendersOf } from './renders.ts'
 import { type CreativeRunRow, findRun } from './run.ts'
 
 /**
@@ -47,6 +49,25 @@ export function orderCut(
   })
   store.callDevices({ workspaceId: run.workspace_id, work: id })
   return id
+}
+
+/** Changed back to what was rendered last, it needs no new cut: that is of this version, as is all that was found in it. */
+export function returnToCut(store: Store, workspaceId: string, projectId: string) {
+  const document = documentOf(findProject(store, workspaceId, projectId))
+  const cut = store.get<RenderRow>(
+    `SELECT * FROM creative_renders WHERE project_id = ? AND status = 'ready' ORDER BY rowid DESC LIMIT 1`,
+    projectId,
+  )
+  if (!cut || !isSameFilm(videoDocument.parse(JSON.parse(cut.document)), document)) return
+  const version = versionOf(projectId, document.revision)
+  store.run('UPDATE creative_renders SET project_version_id = ? WHERE id = ?', version, cut.id)
+  store.run(
+    `UPDATE creative_reviews SET review = json_set(review, '$.subjectVersionId', ?)
+     WHERE run_id = ? AND review ->> '$.subjectVersionId' = ?`,
+    version,
+    cut.run_id,
+    cut.project_version_id,
+  )
 }
 
 export const renderVideoProject = inWorkspace

@@ -1,5 +1,6 @@
 import { rejectWaiting } from '../decisions/reject-waiting.ts'
 import type { Follower } from '../happenings/happening.ts'
+import { returnToCut } from './cuts.ts'
 import type { CreativeRunRow } from './run.ts'
 import { runRecord } from './run-record.ts'
 import { pauseRun } from './runs.ts'
@@ -19,6 +20,9 @@ export const productionFollower = {
     resolved: 'stays',
     // What was paused is resumed in its own room.
     reopened: 'stays',
+  },
+  video: {
+    changed: (store, _, { id, workspace_id }) => returnToCut(store, workspace_id, id),
   },
   scene: {
     removed: (store, touch, { id: sceneId, workspace_id, projectId }) =>

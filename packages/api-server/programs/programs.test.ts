@@ -2,7 +2,7 @@
 import { randomUUID } from 'node:crypto'
 import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { heldTopic } from '@quorvane/operating-contracts'
+import { heldTopic, type VideoDocument } from '@quorvane/operating-contracts'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { companySituation } from '../automations/situation/company-situation.ts'
 import { type ConversationRow, conversationById } from '../conversations/conversation.ts'
@@ -761,17 +761,22 @@ it('offers no post of a film while it is corrected, and one of its new cut', asy
   expect(await waiting()).toEqual([first])
   const { id: projectId, document } = (await runsOf(id))[0]!.candidates[0]!
   const edited = { ...document, scenes: document.scenes.map(scene => ({ ...scene, title: '690 kr each' })) }
-  await at.founder.saveVideoProject({
-    ...own,
-    projectId,
-    expectedRevision: document.revision,
-    document: edited,
-  })
-  await proposeCuts(at.services)
-  expect(await waiting()).toEqual([])
+  let expectedRevision = document.revision
+  const saves = async (document: VideoDocument) => {
+    await at.founder.saveVideoProject({ ...own, projectId, expectedRevision, document })
+    expectedRevision++
+    await proposeCuts(at.services)
+    return waiting()
+  }
+  expect(await saves(edited)).toEqual([])
+  // Changed back, it is the film that was rendered.
+  expect(await saves(document)).toEqual([first])
+  expect(await saves(edited)).toEqual([])
   const { items } = await at.founder.listNotifications({ workspaceId })
+  const told = { route: `/video/runs/${run!.id}` }
   expect(items.filter(({ title }) => title.startsWith('Its post waits for the new film'))).toMatchObject([
-    { route: `/video/runs/${run!.id}` },
+    told,
+    told,
   ])
   const second = await corrected(run!.id, projectId)
   expect(await waiting()).toEqual([second])

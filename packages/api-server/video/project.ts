@@ -66,7 +66,7 @@ export function saveProject(
     id,
   )
   touch({ workspaceId, entity: 'video', id })
-  if (!isDeepStrictEqual(filmOf(document), filmOf(earlier)))
+  if (!isSameFilm(document, earlier))
     happened(store, touch, 'video', 'changed', { id, workspace_id: workspaceId })
   const left = document.scenes.map(scene => scene.id)
   for (const scene of earlier.scenes)
@@ -76,6 +76,9 @@ export function saveProject(
 }
 
 /** Its name, the founder's notes and the takes beside the chosen ones change nothing of what was rendered. */
+export const isSameFilm = (one: VideoDocument, other: VideoDocument) =>
+  isDeepStrictEqual(filmOf(one), filmOf(other))
+
 const filmOf = (document: VideoDocument): VideoDocument => ({
   ...document,
   revision: 0,

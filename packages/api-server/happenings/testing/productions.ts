@@ -1,5 +1,6 @@
 import { expect } from 'vitest'
 import type { productionFollower } from '../../productions/follower.ts'
+import { finishProduction } from '../../sample/finish-production.ts'
 import { production } from '../../testing/requests/films.ts'
 import type { CasesOf, Stage } from './stage.ts'
 
@@ -21,6 +22,27 @@ const standing = async ({ founder, workspaceSlug, waiting }: Stage) => {
 }
 
 export const productionCases: CasesOf<typeof productionFollower> = {
+  video: {
+    async changed(stage) {
+      const { founder, workspaceSlug, workspace, services } = stage
+      const { runId } = await production({ founder, own: { workspaceSlug } }, {})
+      const own = { workspace_id: workspace.id, created_at: '', mime_type: 'video/mp4' }
+      services.store.write(() => {
+        services.store.insert('uploads', { ...own, key: 'film', bytes: 1 })
+        services.store.insert('media', { ...own, id: 'film', storage_key: 'film', title: 'Dawn' })
+      })
+      const projectId = finishProduction(services.store, workspace.id, runId, 'film')
+      const { document } = await founder.getVideoProject({ workspaceSlug, projectId })
+      const saves = async (script: string, expectedRevision: number) => {
+        const change = { expectedRevision, document: { ...document, script } }
+        await founder.saveVideoProject({ workspaceSlug, projectId, ...change })
+        const { candidates, renders } = (await founder.getCreativeRun({ workspaceSlug, runId }))!
+        return renders[0]!.projectVersionId === candidates[0]!.versionId
+      }
+      expect(await saves('690 kr each', document.revision)).toBe(false)
+      expect(await saves(document.script, document.revision + 1)).toBe(true)
+    },
+  },
   scene: {
     async removed(stage) {
       const { runId, projectId, film } = await produce(stage)
