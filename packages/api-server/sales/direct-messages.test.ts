@@ -165,6 +165,24 @@ it('waits no longer for who was answered on the phone, and still for who only go
   expect(await said('Ten a night.', 'outgoing', 90)).toMatchObject({ unansweredReply: false, touches: 2 })
 })
 
+it('leaves a call due that the founder confirms on the phone that day', async () => {
+  const { id: recordId, read, send } = await leadOn({ instagram: 'karin.lind' })
+  const { dueDate } = await read()
+  await send('instagram')
+  const lead = await read()
+  const document = { ...lead, dueDate }
+  await at.founder.saveSalesRecord({ ...own, recordId, expectedRevision: lead.revision, document })
+  const { messages } = zernio.inbox.conversations[0]!
+  const said = (message: string, direction: 'incoming' | 'outgoing', seconds: number) => {
+    const createdAt = new Date(Date.now() + seconds * 1000).toISOString()
+    messages.push({ ...messages[0]!, id: message, message, direction, createdAt })
+  }
+  said('Still at two?', 'incoming', 1)
+  said('Sure, I call you.', 'outgoing', 60)
+  await readAllReplies(at.services)
+  expect(await read()).toMatchObject({ dueDate, activities: [{}, {}, { text: 'Sure, I call you.' }] })
+})
+
 it('hears who answers on X, where no search finds a conversation, and goes on in it', async () => {
   zernio.inbox.unsearchable.add('x')
   const { id, read, send } = await leadOn({ x: 'https://x.com/ada?s=20' })

@@ -18,6 +18,8 @@ export interface Said {
   from?: string
   /** Of a letter that stands in a customer's case. */
   caseId?: string
+  /** The founder wrote it in the network itself. */
+  isFromPhone?: boolean
 }
 
 /** Stages in which nobody has answered yet. */
@@ -115,6 +117,8 @@ function hear(store: Store, workspaceId: string, before: SalesLead, one: Said): 
     const due = dueOn(lead, todayOf(store, workspaceId), day)
     return { ...lead, ...due, ...(isFirst && { stageId: 'replied', stageSince: store.now().toISOString() }) }
   }
+  // “Sure, I call at two” leaves the call of that day due.
+  if (one.isFromPhone && firstMessage(before) && chosenDay(before) === day) return lead
   const wasDue = isWaiting(before) || (before.dueDate !== null && before.dueDate <= day)
   return wasDue && !isWaiting(lead)
     ? { ...lead, ...dueAfterMessage(store, workspaceId, before, { activities: lead.activities, day }) }

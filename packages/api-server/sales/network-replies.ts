@@ -51,7 +51,13 @@ function saidInTalk(row: ThreadRow, answers: readonly Answer[], letters: readonl
   const there = answeredThere(messages, [...tried, ...letters])
   return [
     ...theirs.map(one => ({ kind: 'reply' as const, messageId: one.id, text: one.text, at: one.createdAt })),
-    ...there.map(one => ({ kind: 'sent' as const, messageId: one.id, text: one.text, at: one.createdAt })),
+    ...there.map(one => ({
+      kind: 'sent' as const,
+      messageId: one.id,
+      text: one.text,
+      at: one.createdAt,
+      isFromPhone: true,
+    })),
     ...ours.map(one => ({ kind: 'sent' as const, messageId: one.actionId, text: one.text, at: one.at })),
   ].map(one => ({ ...one, platform }))
 }
