@@ -267,6 +267,33 @@ it('reminds of a call that is due, and keeps the offer drafted, where the lead w
   expect(await summary(id)).toMatchObject({ dueDate, hasDraft: true, lastReply: 'Where are the showers?' })
 })
 
+it('reminds of a missed call where the lead asked something else since, and was answered in a case', async () => {
+  const cy = 'cy@club.example'
+  const document = { ...emptySalesLead(clock.now.toISOString()), title: 'Cy', email: cy }
+  const { id } = await at.founder.saveSalesRecord({ ...own, document })
+  await at.founder.configureCxConnection({ ...own, configuration: { source: 'gmail', paused: false } })
+  const hears = async () => {
+    await at.founder.syncCxConnection({ ...own, connectionId })
+    await readAllReplies(at.services)
+    return summary(id)
+  }
+  const answer = comes(ADA, '40 a night', { to: cy, answers: comes(cy, 'What is a berth?') })
+  await hears()
+  const known = await read(id)
+  const expectedRevision = known.revision
+  await at.founder.saveSalesRecord({
+    ...own,
+    recordId: id,
+    expectedRevision,
+    document: { ...known, dueDate: '2026-03-11' },
+  })
+  later(2 * 24 * 3600)
+  const asked = comes(cy, 'Where are the showers?', { answers: answer })
+  await hears()
+  comes(ADA, 'Behind the café', { to: cy, answers: asked })
+  expect(await hears()).toMatchObject({ dueDate: '2026-03-11', unansweredReply: false })
+})
+
 it('answers in the lead’s thread and under its subject where the founder typed none', async () => {
   const ann = await lead('Ann', 'ann@club.example')
   const yes = comes('ann@club.example', 'How much?', { answers: ann.letter, subject: 'Prices' })

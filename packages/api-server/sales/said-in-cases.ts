@@ -8,6 +8,7 @@ import { offeredReplyOf, savedReplyOf } from '../cases/reply-field.ts'
 import { oneAddress } from '../integrations/gmail/email-address.ts'
 import type { Store } from '../store/store.ts'
 import { latest, shortened } from '../text.ts'
+import { chosenDay } from './due-day.ts'
 import { lastSaid, type Said, withoutCases } from './keep-said.ts'
 import { audiencesOf } from './sales.ts'
 import { documentOf, namesIn, pipelineOf, readableDocument, type SalesRow } from './sales-record.ts'
@@ -48,7 +49,7 @@ export function saidInCases(store: Store, workspaceId: string) {
     },
     /**
      * Up to the last answer, if they got one since then: what they wrote after it waits in its case. Once Sales would follow
-     * up on that answer, it says too that they are not silent.
+     * up on that answer, it says too that they are not silent; a call on a day that the founder chose is due all the same.
      */
     answeredSince(lead: SalesLead, since: string): Said[] {
       const said = casesOf(lead)
@@ -63,8 +64,9 @@ export function saidInCases(store: Store, workspaceId: string) {
         )
         .sort((one, other) => one.at.localeCompare(other.at))
       const answered = said.findLastIndex(({ kind, at }) => kind === 'sent' && at > since) + 1
-      const isDue = lead.dueDate !== null && lead.dueDate <= todayOf(store, workspaceId)
-      return answered && isDue && lastSaid(lead)?.caseId ? said : said.slice(0, answered)
+      const { dueDate } = lead
+      const isFollowUp = dueDate && dueDate !== chosenDay(lead) && dueDate <= todayOf(store, workspaceId)
+      return answered && isFollowUp && lastSaid(lead)?.caseId ? said : said.slice(0, answered)
     },
     /** A draft beside it would tell them the same twice. */
     answersReady: (lead: SalesLead) =>
