@@ -625,9 +625,34 @@ it('publishes no failed post again where the corrected film came there with anot
   await look()
   const { id: postId, revision: expectedRevision } = (await posts())[0]!
   await expect(at.founder.retrySocialPost({ ...own, postId, expectedRevision })).rejects.toThrow(
-    'A later post already brings this film there.',
+    'A later post already brings the corrected film there.',
   )
   expect((await posts()).map(({ status }) => status)).toEqual(['failed', 'published'])
+})
+
+it('publishes a failed post again though the founder has the same film go out there another day, too', async () => {
+  await activated()
+  const mediaId = await film()
+  zernio.posts.refusals.set('li', 'Sign in again')
+  const first = await wrote(mediaId)
+  const friday = { kind: 'at' as const, at: new Date(clock + 4 * DAY).toISOString(), timezone: 'UTC' }
+  const second = await wrote(mediaId, friday, 'Last chance!')
+  await decide(first, 'approve')
+  clock += 1000
+  await decide(second, 'approve')
+  for (let looks = 0; looks < 2; looks++) {
+    clock += HOUR
+    await followPosts(at.services)
+  }
+  zernio.posts.refusals.clear()
+  const { id: postId, revision: expectedRevision, status } = (await posts())[0]!
+  expect(status).toBe('failed')
+  await at.founder.retrySocialPost({ ...own, postId, expectedRevision })
+  for (let looks = 0; looks < 2; looks++) {
+    clock += HOUR
+    await followPosts(at.services)
+  }
+  expect((await posts()).map(post => post.status)).toEqual(['published', 'scheduled'])
 })
 
 it('proposes a film no more once it was published, however often it is corrected', async () => {

@@ -111,12 +111,13 @@ export const retrySocialPost = ofPost.mutation(async ({ ctx, input }): Promise<v
       throw new Refusal('CONFLICT', 'This post can’t be published again. Propose it anew.')
     const action = actionOfPost(store, row)
     const missing = deliveriesOf(row).filter(isMissing)
-    // Such as the corrected film's. One that still waits gives way to this.
-    const later = postsOfFilm(store, workspace.id, intent.media[0]?.mediaId)
-      .filter(({ approvedAt }) => approvedAt && approvedAt > action.decided_at!)
+    // One that still waits gives way to this. The same cut may go out on several days.
+    const filmId = intent.media[0]?.mediaId
+    const corrected = postsOfFilm(store, workspace.id, filmId)
+      .filter(one => one.intent.media[0]!.mediaId !== filmId && one.approvedAt! > action.decided_at!)
       .flatMap(({ destinations }) => destinations)
-    if (missing.every(({ accountId }) => later.some(one => one.accountId === accountId)))
-      throw new Refusal('CONFLICT', 'A later post already brings this film there.')
+    if (missing.every(({ accountId }) => corrected.some(one => one.accountId === accountId)))
+      throw new Refusal('CONFLICT', 'A later post already brings the corrected film there.')
     requireSwitchedOn(requirePublishing(ctx, workspace.id), missing)
     // No account is in doubt, so the last try leaves no question behind.
     settle(
