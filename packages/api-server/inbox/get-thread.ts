@@ -33,6 +33,7 @@ import {
   draftOf,
   findThread,
   isDone,
+  type LastWord,
   lastWord,
   listedOf,
   suggestionOf,
@@ -91,7 +92,10 @@ async function readAgain(services: Services, row: ThreadRow): Promise<null> {
   return null
 }
 
-/** Its case then still asks for the founder, who says with “Done” that nobody else needs an answer. */
+/** Not while its case still asks for the founder, who says with “Done” that nobody else needs an answer. */
+export const isAllDone = (store: Store, row: ThreadRow, last: LastWord) =>
+  isDone(row, last) && !(last.isOurs && othersWait(store, row))
+
 function othersWait(store: Store, row: ThreadRow): boolean {
   const known = row.case_id ? findCase(store, row.workspace_id, row.case_id) : null
   return known?.state === 'open' && awaitsAnswer(saidIn(store, row, known.customer_ref))
@@ -102,7 +106,6 @@ function viewOf({ store }: Services, row: ThreadRow): Omit<InboxThreadView, 'con
   const listed = listedOf(row)
   const answers = answersByThread(store, row.workspace_id).get(row.id) ?? []
   const words = withAnswers(wordsOf(row), answers, now)
-  const last = lastWord(listed, words)
   const open = openReply(answers)
   const draft = draftOf(row)
   const { suggested, why } = suggestionOf(row)
@@ -110,7 +113,7 @@ function viewOf({ store }: Services, row: ThreadRow): Omit<InboxThreadView, 'con
     thread: {
       id: row.id,
       kind: row.kind,
-      state: isDone(row, last) && !(last.isOurs && othersWait(store, row)) ? 'done' : 'open',
+      state: isAllDone(store, row, lastWord(listed, words)) ? 'done' : 'open',
       participant: listed.who,
       platform: listed.platform,
       accountLabel: listed.accountLabel,

@@ -5,9 +5,10 @@ import { outward } from '../host-tools/outward-words.ts'
 import { notify } from '../notifications/notify.ts'
 import { Refusal } from '../refusal.ts'
 import { idOf, madeId } from '../store/record-id.ts'
+import type { Store } from '../store/store.ts'
 import { latest, shortened } from '../text.ts'
 import { answersByThread, openReply, withAnswers } from './answers.ts'
-import { refreshThread } from './get-thread.ts'
+import { isAllDone, refreshThread } from './get-thread.ts'
 import { limitOf, tooLate } from './network-limits.ts'
 import { lookAtInbox } from './read-networks.ts'
 import {
@@ -15,7 +16,6 @@ import {
   draftOf,
   everyComment,
   findThread,
-  isDone,
   isWaiting,
   type LastWord,
   lastThere,
@@ -43,7 +43,8 @@ async function readThread({ services, conversation }: ToolUse, threadId: string)
 }
 
 /** Without it, what the founder left unanswered on purpose looks overlooked. */
-const doneIn = (row: ThreadRow, last: LastWord) => isDone(row, last) && { founderIsDone: true }
+const doneIn = (store: Store, row: ThreadRow, last: LastWord) =>
+  isAllDone(store, row, last) && { founderIsDone: true }
 
 export const readInboxTool = agentTool({
   name: 'read_social_inbox',
@@ -72,7 +73,7 @@ export const readInboxTool = agentTool({
       return {
         ...listedOf(row),
         kind: row.kind,
-        ...doneIn(row, lastWord(listedOf(row), words)),
+        ...doneIn(use.services.store, row, lastWord(listedOf(row), words)),
         said: latest<{ text: string }>(said, one => ({ ...one, text: shortened(one.text, 4000) })),
         draft: draftOf(row),
         ...leadOf(row),
@@ -105,7 +106,7 @@ export const readInboxTool = agentTool({
           who,
           last,
           waiting,
-          ...doneIn(row, last),
+          ...doneIn(store, row, last),
           hasDraft: !!row.draft,
           ...(late && { cannotAnswer: late }),
         }

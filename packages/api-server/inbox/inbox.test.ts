@@ -368,6 +368,10 @@ it('can be done with again, where one was answered since and another waits in th
   await read()
   await reply('Ten a night.', 'c4')
   expect(await seen()).toEqual(['open', 1])
+  // An agent would leave the other one unanswered, as on purpose.
+  const { sessionId } = await at.founder.startMission({ ...own, objective: 'Answer' })
+  const [told] = await at.agent.reports(sessionId, calls('read_social_inbox', { threadId }))
+  expect(told).not.toHaveProperty('founderIsDone')
   await isDone()
   expect(await seen()).toEqual(['done', 0])
 })
