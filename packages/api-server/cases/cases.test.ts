@@ -224,13 +224,13 @@ it('counts for the brief, besides the findings that it names, also a case that s
   const told = (id: string) =>
     companySituation(services.store, { id, workspace_id: workspace.id } as ConversationRow)!.text
   expect(told('brief').match(/a customer’s case/g)).toHaveLength(20)
-  expect(told('brief')).toContain('[2 cases of customers](/operations) that the support agent may')
+  expect(told('brief')).toContain('[2 cases of customers](/operations) that wait, with no finding told here')
   // Whoever is at it is told of it otherwise.
   const { conversation_id: support } = services.store.get<{ conversation_id: string }>(
     'SELECT conversation_id FROM runs WHERE id = ?',
     atWork,
   )!
-  expect(told(support)).toContain('[1 case of customers](/operations) that the support agent may')
+  expect(told(support)).toContain('[1 case of customers](/operations) that wait, with no finding told here')
 })
 
 it('does not wait for a support agent that was switched off', async () => {
@@ -241,6 +241,8 @@ it('does not wait for a support agent that was switched off', async () => {
   expect(await investigation()).toEqual({ status: 'queued' })
   await at.founder.setAutomationEnabled({ ...own, id, enabled: false })
   expect(await investigation()).toBeNull()
+  const brief = { id: 'brief', workspace_id: at.workspace.id } as ConversationRow
+  expect(companySituation(at.services.store, brief)!.text).toContain('that wait, with no finding told here')
   await at.founder.investigateCase({ ...own, caseId })
   expect(await investigation()).toMatchObject({ status: 'queued', href: expect.any(String) })
 })

@@ -53,7 +53,7 @@ export function customersWaiting(
     }),
     ...(others
       ? [
-          `[${counted(others, 'case')} of customers](/operations) that the support agent may still be looking into; read_cases names them`,
+          `[${counted(others, 'case')} of customers](/operations) that wait, with no finding told here; read_cases names them`,
         ]
       : []),
   ]
