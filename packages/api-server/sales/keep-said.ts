@@ -119,7 +119,7 @@ function hear(store: Store, workspaceId: string, before: SalesLead, one: Said): 
   }
   // “Sure, I call at two” leaves the call of that day due.
   if (one.isFromPhone && firstMessage(before) && chosenDay(before) === day) return lead
-  const wasDue = isWaiting(before) || (before.dueDate !== null && before.dueDate <= day)
+  const wasDue = before.dueDate !== null && (isWaiting(before) || before.dueDate <= day)
   return wasDue && !isWaiting(lead)
     ? { ...lead, ...dueAfterMessage(store, workspaceId, before, { activities: lead.activities, day }) }
     : lead

@@ -105,6 +105,18 @@ it('waits no longer for who was answered in Gmail itself, and still for who wrot
   expect(await summary(ann.id)).toMatchObject({ unansweredReply: true, lastReply: 'Fine' })
 })
 
+it('gives no lead a day again that the founder wants to hear of no more', async () => {
+  const ann = await lead('Ann', 'ann@club.example')
+  const yes = comes('ann@club.example', 'We take it!', { answers: ann.letter })
+  await sync()
+  const { revision: expectedRevision, ...won } = await read(ann.id)
+  const document = { ...won, revision: expectedRevision, dueDate: null }
+  await at.founder.saveSalesRecord({ ...own, recordId: ann.id, expectedRevision, document })
+  comes(ADA, 'Welcome!', { to: 'ann@club.example', answers: yes })
+  await sync()
+  expect(await summary(ann.id)).toMatchObject({ unansweredReply: false, dueDate: null })
+})
+
 it('goes back to the day of a call once the founder answers who agreed to it', async () => {
   const ann = await lead('Ann', 'ann@club.example')
   const setDay = async (dueDate: string) => {
