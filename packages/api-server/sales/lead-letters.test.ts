@@ -213,7 +213,8 @@ it('leaves no draft of an agent behind what the founder wrote from Gmail, and th
   expect(await drafts({ proposed: words, text: 'Shall we start in June?' })).toBe(true)
 })
 
-it('offers no first message to who wrote first and was answered in a case, and leaves their next letter there', async () => {
+/** A lead to whom Sales never wrote: their letters are customers' cases. */
+async function inquirer() {
   const cy = 'cy@club.example'
   const document = { ...emptySalesLead(clock.now.toISOString()), title: 'Cy', email: cy }
   const { id } = await at.founder.saveSalesRecord({ ...own, document })
@@ -223,6 +224,11 @@ it('offers no first message to who wrote first and was answered in a case, and l
     await readAllReplies(at.services)
     return summary(id)
   }
+  return { cy, id, hears }
+}
+
+it('offers no first message to who wrote first and was answered in a case, and leaves their next letter there', async () => {
+  const { cy, id, hears } = await inquirer()
   const asked = comes(cy, 'What is a berth with power?')
   expect(await hears()).toMatchObject({ stageId: 'found', lastReply: null })
   const answer = comes(ADA, '40 a night', { to: cy, answers: asked })
@@ -243,15 +249,7 @@ it('offers no first message to who wrote first and was answered in a case, and l
 })
 
 it('asks for no follow-up to who answered in a case, and shows what they said last', async () => {
-  const cy = 'cy@club.example'
-  const document = { ...emptySalesLead(clock.now.toISOString()), title: 'Cy', email: cy }
-  const { id } = await at.founder.saveSalesRecord({ ...own, document })
-  await at.founder.configureCxConnection({ ...own, configuration: { source: 'gmail', paused: false } })
-  const hears = async () => {
-    await at.founder.syncCxConnection({ ...own, connectionId })
-    await readAllReplies(at.services)
-    return summary(id)
-  }
+  const { cy, hears } = await inquirer()
   const answer = comes(ADA, '40 a night', { to: cy, answers: comes(cy, 'What is a berth?') })
   await hears()
   const order = comes(cy, 'We take one', { answers: answer })
@@ -280,15 +278,7 @@ it('reminds of a call that is due, and keeps the offer drafted, where the lead w
 })
 
 it('reminds of a missed call where the lead asked something else since, and was answered in a case', async () => {
-  const cy = 'cy@club.example'
-  const document = { ...emptySalesLead(clock.now.toISOString()), title: 'Cy', email: cy }
-  const { id } = await at.founder.saveSalesRecord({ ...own, document })
-  await at.founder.configureCxConnection({ ...own, configuration: { source: 'gmail', paused: false } })
-  const hears = async () => {
-    await at.founder.syncCxConnection({ ...own, connectionId })
-    await readAllReplies(at.services)
-    return summary(id)
-  }
+  const { cy, id, hears } = await inquirer()
   const answer = comes(ADA, '40 a night', { to: cy, answers: comes(cy, 'What is a berth?') })
   await hears()
   const known = await read(id)
