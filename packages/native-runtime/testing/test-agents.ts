@@ -25,8 +25,11 @@ const wrappers = (home: string, { url }: ScriptedModel) => ({
 export HOME=${quoted(home)} ANTHROPIC_BASE_URL="\${ANTHROPIC_BASE_URL:-${url}}" CLAUDE_CODE_DISABLE_NONESSENTIAL_TRAFFIC=1
 [ -n "$ANTHROPIC_AUTH_TOKEN" ] || [ ! -e "$HOME/.signed-in" ] || export CLAUDE_CODE_OAUTH_TOKEN=founder
 exec ${quoted(AGENT_TOOLS.claude)} "$@"`,
+  // In a home below the temporary folder, where no founder's lies, Codex puts no link to its sandbox; with an older
+  // bubblewrap, as Debian 12 has, no command or edit starts without it.
   codex: `
 export HOME=${quoted(home)} CODEX_REFRESH_TOKEN_URL_OVERRIDE=${url}/oauth/token
+[ "\${TMPDIR:-/tmp}" != ${quoted(os.tmpdir())} ] || export TMPDIR="$HOME/tmp"
 exec ${quoted(AGENT_TOOLS.codex)} -c openai_base_url='"${url}/v1"' -c chatgpt_base_url='"${url}/backend-api/"' \\
   -c features.enable_request_compression=false "$@"`,
 })
@@ -52,7 +55,8 @@ export async function startTestAgents({ signedIn = true } = {}): Promise<TestAge
     string,
   ]
   const model = await startScriptedModel()
-  await Promise.all([bin, folder, path.join(home, '.codex')].map(each => mkdir(each, { recursive: true })))
+  const places = [bin, folder, path.join(home, '.codex'), path.join(home, 'tmp')]
+  await Promise.all(places.map(each => mkdir(each, { recursive: true })))
   for (const [name, script] of Object.entries(wrappers(home, model))) {
     await writeFile(path.join(bin, name), `#!/bin/sh${script}\n`, { mode: 0o755 })
   }
