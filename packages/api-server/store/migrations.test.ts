@@ -131,6 +131,7 @@ it('never edits a step that founders’ folders have taken', () => {
     '9733358b34d77d67',
     '511484685c3f9070',
     'fea566d6e18f4b7c',
+    '74fbfcdc636aaa46',
   ])
 })
 
@@ -334,7 +335,7 @@ it('lets a series’ post give way that waited beside one that the founder had a
 it('tells the day that a founder chose for a lead from that of the next follow-up', () => {
   const lead = (dueDate: string, ...said: [kind: string, at: string][]) =>
     `INSERT INTO sales_records (id, workspace_id, kind, document, created_at, updated_at) VALUES (hex(randomblob(9)), 'w', 'lead',
-       '${JSON.stringify({ dueDate, activities: said.map(([kind, at]) => ({ kind, at })) })}', '', '');`
+       '${JSON.stringify({ dueDate, activities: said.map(([kind, at]) => ({ kind, at })) })}', '', '2026-03-12T12:00:00.000Z');`
   const first = ['sent', '2026-03-10T23:30:00.000Z'] as const
   // In the morning there, Greenwich still has yesterday.
   vi.stubEnv('TZ', 'Pacific/Kiritimati')
@@ -348,15 +349,28 @@ it('tells the day that a founder chose for a lead from that of the next follow-u
      VALUES ('p', 'w', 'pipeline', '{"cadenceDays":[3,7]}', '', '');
      ${lead('2026-03-14', [...first])} ${lead('2026-03-20', [...first])} ${lead('2026-03-13', [...first], ['reply', ''])}
      ${lead('2026-03-27', [...first], ['reply', ''], [...first], ['sent', '2026-03-20T08:00:00.000Z'], ['note', ''])}
-     ${lead('2026-03-10')} ${lead('9999-03-20', [...first], ['reply', ''])} ${lead(today, [...first], ['reply', ''])}`,
+     ${lead('2026-03-10')} ${lead('9999-03-20', [...first], ['reply', ''])} ${lead(today, [...first], ['reply', ''])}
+     ${lead('2026-03-14', ['sent', '2026-03-10T08:00:00.000Z'])} ${lead('2026-03-13', [...first])}
+     ${lead('2026-03-27', [...first], ['sent', '2026-03-20T08:00:00.000Z'], ['sent', '2026-03-21T08:00:00.000Z'])}`,
   )
   const store = new Store(folder, () => new Date())
   const leads = store.all<{ document: string }>(
     `SELECT document FROM sales_records WHERE kind = 'lead' ORDER BY rowid`,
   )
   const chosen = leads.map(({ document }) => JSON.parse(document).chosenDay)
-  // Of those in between, the record itself tells more.
-  expect(chosen).toEqual([null, undefined, undefined, null, undefined, '9999-03-20', undefined])
+  // Of those in between, the record itself tells more. The last two moved on that day, and got one more letter the day after.
+  expect(chosen).toEqual([
+    null,
+    undefined,
+    undefined,
+    null,
+    undefined,
+    '9999-03-20',
+    undefined,
+    '2026-03-14',
+    null,
+    null,
+  ])
   store.close()
 })
 

@@ -1180,4 +1180,16 @@ export const MIGRATIONS = [
       AND julianday(words ->> '$[#-1].createdAt') - julianday(words ->> '$[#-2].createdAt') < 15.0 / 86400
       AND julianday(words ->> '$[#-1].createdAt') < julianday('now') - 7;
   `,
+  `
+  -- A day that a founder chose beside that of the follow-up was taken for it, for fear of time zones. The others are those of
+  -- the change itself, or end a wait that began with a message or a move.
+  UPDATE sales_records SET document = json_set(document, '$.chosenDay', document ->> '$.dueDate')
+    WHERE kind = 'lead' AND json_type(document, '$.chosenDay') = 'null'
+      AND document ->> '$.dueDate' > date(updated_at, 'localtime')
+      AND NOT EXISTS (SELECT 1 FROM sales_records pipeline, json_each(pipeline.document, '$.cadenceDays') wait,
+          json_each(sales_records.document, '$.activities') began
+        WHERE pipeline.workspace_id = sales_records.workspace_id AND pipeline.kind = 'pipeline'
+          AND (began.value ->> '$.kind' = 'sent' OR (began.value ->> '$.kind' = 'stage' AND wait.key = 0))
+          AND date(began.value ->> '$.at', 'localtime', wait.value || ' days') = sales_records.document ->> '$.dueDate');
+  `,
 ]
