@@ -292,3 +292,25 @@ it.each<[Fault['does'] | null, number, RegExp | null]>([
     expect(zernio.inbox.conversations.slice(1)).toHaveLength(sent)
   }
 })
+
+it.each([
+  ['instagram', 'karin.lind'],
+  ['x', 'ada'],
+])('hears on %s what the founder adds on the phone', async (platform, handle) => {
+  const { read, send } = await leadOn({ [platform]: handle })
+  await send(platform)
+  const first = await read()
+  const { messages } = zernio.inbox.conversations.find(one => one.participantUsername === handle)!
+  const createdAt = new Date(Date.now() + 3 * 86_400_000).toISOString()
+  messages.push({
+    ...messages[0]!,
+    id: 'later',
+    message: 'Did you see it?',
+    direction: 'outgoing',
+    createdAt,
+  })
+  await readAllReplies(at.services)
+  const lead = await read()
+  expect(lead.activities.map(({ text }) => text)).toEqual(['Shall I show you?', 'Did you see it?'])
+  expect(lead.dueDate! > first.dueDate!).toBe(true)
+})

@@ -89,14 +89,14 @@ export const isFounders = (one: SalesActivity) =>
   !(one.proposed && saysSame(one, one.proposed as SalesActivity))
 
 /**
- * An agent's, which lies there though the founder wrote since then, as from Gmail itself: it would say the same again. What
- * they did not say by it stays as a note. Other words in a customer's case leave it ready.
+ * The founder wrote since then, as from Gmail itself. A draft that they sent so is done. An agent's other one would say the
+ * same again, and stays as a note; their own stays ready, as does any beside other words in a customer's case.
  */
 function withoutOutdated(activities: SalesActivity[], { text, at, caseId }: Said): SalesActivity[] {
   return activities.flatMap(one => {
-    if (one.kind !== 'draft' || isFounders(one) || one.sendingSince || one.at >= at) return one
+    if (one.kind !== 'draft' || one.sendingSince || one.at >= at) return one
     if (oneLine(text).includes(oneLine(one.text))) return []
-    if (caseId) return one
+    if (caseId || isFounders(one)) return one
     return {
       id: randomUUID(),
       kind: 'note',

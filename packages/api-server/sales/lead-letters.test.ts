@@ -211,6 +211,8 @@ it('leaves no draft of an agent behind what the founder wrote from Gmail, and th
   const notes = (await read(ann.id)).activities.filter(({ kind }) => kind === 'note')
   expect(notes).toMatchObject([{ text: expect.stringContaining(offer.text) }])
   expect(await drafts({ proposed: words, text: 'Shall we start in June?' })).toBe(true)
+  // Sent from Gmail, as with a file.
+  expect(await drafts({})).toBe(false)
 })
 
 /** A lead to whom Sales never wrote: their letters are customers' cases. */

@@ -62,13 +62,17 @@ function saidInTalk(row: ThreadRow, answers: readonly Answer[], letters: readonl
   ].map(one => ({ ...one, platform }))
 }
 
+/** Networks may change the words of what was sent from here, and show it a little later. */
+const SHOWN_MS = 2 * 60_000
+
 /** The last word of a talk, where the founder gave it in the network itself, as on the phone. */
 function answeredThere(messages: readonly DirectMessage[], fromHere: readonly Sent[]): DirectMessage[] {
   const last = lastSpoken(messages)
   const asked = lastHeard(messages.filter(({ direction }) => direction === 'in'))
-  if (!asked || last?.direction !== 'out') return []
-  const isFromHere = fromHere.some(
-    one => Date.parse(one.at) > Date.parse(asked.createdAt) || likeSent(one)(last.text, last.createdAt),
-  )
-  return isFromHere ? [] : [last]
+  // Of a talk in which neither they nor Sales said anything, it knows nothing.
+  if (last?.direction !== 'out' || !(asked || fromHere.length)) return []
+  const since = Date.parse(asked?.createdAt ?? '') || 0
+  const isShown = ({ at }: Sent) =>
+    Date.parse(at) > since && Date.parse(last.createdAt) - Date.parse(at) < SHOWN_MS
+  return fromHere.some(one => isShown(one) || likeSent(one)(last.text, last.createdAt)) ? [] : [last]
 }
