@@ -8,7 +8,7 @@ import { fromNow } from '../store/from-now.ts'
 import { once } from '../store/once.ts'
 import type { Store } from '../store/store.ts'
 import { bringForward, dueMeasures, setNextCheck } from './next-check.ts'
-import { IS_OBSERVATION, observationOf, touchObservation } from './observation.ts'
+import { type CheckRow, IS_OBSERVATION, observationOf, touchObservation } from './observation.ts'
 import { readMeasures } from './read-measures.ts'
 import type { ObservationCheck } from './records.ts'
 
@@ -23,14 +23,13 @@ interface Wanted {
   asked?: { requestId?: string }
 }
 
-/** Refuses while another check is under way. */
+/** Refuses while another check is under way. By the clock, one that still waits for a device is read anew. */
 export async function beginCheck(
   services: Services,
   row: AutomationRow,
   { kind, measures, period, asked = {} }: Wanted,
 ) {
   const { store } = services
-  requireIdle(store, row.id)
   const config = observationOf(row)
   const readings = await readMeasures(services, { workspaceId: row.workspace_id, config, measures, period })
   const isOutOfReach = measures.some(
@@ -49,16 +48,19 @@ export async function beginCheck(
     })
   return store.write(touch =>
     once(store, row.workspace_id, 'checkObservation', asked, () => {
+      const waiting = kind === 'scheduled' ? waitingCheck(store, row) : undefined
       // The founder may have asked twice, or ended it, while the source was answering.
-      requireIdle(store, row.id)
+      if (!waiting) requireIdle(store, row.id)
       const current = store.get<AutomationRow>('SELECT * FROM automations WHERE id = ?', row.id)
       if (!current || observationOf(current).observation.status === 'ended') return null
-      const runId = startRun(store, touch, row, kind === 'scheduled' ? 'schedule' : 'founder')
+      const runId =
+        waiting?.run_id ?? startRun(store, touch, row, kind === 'scheduled' ? 'schedule' : 'founder')
+      store.run('DELETE FROM observation_checks WHERE run_id = ?', runId)
       store.insert('observation_checks', {
         run_id: runId,
         workspace_id: row.workspace_id,
         automation_id: row.id,
-        kind,
+        kind: waiting?.kind ?? kind,
         definition: JSON.stringify(config),
         readings: JSON.stringify(readings),
       })
@@ -69,6 +71,14 @@ export async function beginCheck(
   )
 }
 
+/** With the window closed over a weekend, what was read for it on Saturday would be judged on Monday. */
+const waitingCheck = (store: Store, { id }: AutomationRow) =>
+  store.get<CheckRow>(
+    `SELECT c.* FROM observation_checks c JOIN runs r ON r.id = c.run_id
+     WHERE c.automation_id = ? AND c.kind <> 'exploratory' AND r.status = 'Queued'`,
+    id,
+  )
+
 /** Observations whose source is being asked for a scheduled check. */
 const beginning = new WeakMap<Store, Set<string>>()
 
@@ -78,7 +88,7 @@ async function beginDueCheck(services: Services, row: AutomationRow) {
   if (row.next_run_at! > store.now().toISOString()) return bringForward(store, row)
   const underWay = beginning.get(store) ?? new Set()
   beginning.set(store, underWay)
-  if (underWay.has(row.id) || isAtWork(store, row.id)) return
+  if (underWay.has(row.id) || (isAtWork(store, row.id) && !waitingCheck(store, row))) return
   const measures = dueMeasures(store, row)
   if (!measures.length) return store.write(() => setNextCheck(store, row.id))
   underWay.add(row.id)

@@ -40,6 +40,7 @@ export const checkObservation = inWorkspace
       )
     const measures = activeMeasures(config).filter(one => !measureIds || measureIds.includes(one.id))
     if (!measures.length) throw new Refusal('BAD_REQUEST', 'Choose an active measure to read.')
+    requireIdle(ctx.store, row.id)
     await beginCheck(ctx, row, { kind: period ? 'exploratory' : 'manual', measures, period, asked: input })
   })
 

@@ -70,7 +70,7 @@ function askedInVain(store: Store, observationId: string): string[] {
   const last = store.get<CheckRow>(
     `SELECT c.* FROM observation_checks c JOIN runs r ON r.id = c.run_id
      WHERE c.rowid = (SELECT max(rowid) FROM observation_checks WHERE automation_id = ?)
-       AND c.kind = 'manual' AND c.record IS NULL AND r.status = 'Failed'`,
+       AND c.kind = 'manual' AND c.record IS NULL AND r.status IN ('Failed', 'Queued')`,
     observationId,
   )
   return last ? readingsOf(last).map(({ measureId }) => measureId) : []

@@ -585,6 +585,22 @@ describe('the schedule', () => {
     expect(await dueAt(id, (await read(id)).nextCheckAt!)).not.toBeNull()
   })
 
+  it('judges the numbers of the day, though the window was closed since an earlier one', async () => {
+    const counted = (day: string, value: number) => record([[day, value]], { aggregation: 'snapshot' })
+    const { metricId } = await counted('2026-03-09', 40)
+    const measures = [
+      measureOf({ metricId, criterion: atLeast(40), cadence: { everyDays: 1, mode: 'manual' } }),
+    ]
+    const { id } = await save(measures)
+    const saturday = await dueAt(id, '2026-03-14T09:00:01.000Z')
+    await counted('2026-03-13', 0)
+    const monday = await dueAt(id, '2026-03-16T09:00:01.000Z')
+    expect(monday!.id).toBe(saturday!.id)
+    await claim(monday!.id)
+    await use(monday!.id, 'report_check', found(measures))
+    expect((await read(id)).latestCheck!.criteria[0]!.status).toBe('not_met')
+  })
+
   it('waits for a source that is only just out of reach, as after a sleep', async () => {
     const signups = {
       id: 'signups',
