@@ -14,9 +14,11 @@ export function besidesFindings(store: Store, row: AutomationRow, check: Observa
      FROM runs r JOIN conversations c ON c.id = r.conversation_id WHERE c.subject_id = ? ORDER BY r.rowid DESC LIMIT 1`,
     row.id,
   )
+  // What its machine was closed on begins again by itself.
+  const isDue = row.next_run_at !== null && row.next_run_at <= store.now().toISOString()
   const isDecided = missionId !== null && isClosed(conversationById(store, missionId))
   return [
-    ...(failedSince(run, check) ? [`the latest check failed: ${run!.errorMessage}`] : []),
+    ...(failedSince(run, check) && !isDue ? [`the latest check failed: ${run!.errorMessage}`] : []),
     ...(!isDecided && isTimeToDecide(config, store.now())
       ? [`the founder wanted to decide by ${decideBy}`]
       : []),

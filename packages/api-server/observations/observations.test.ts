@@ -566,6 +566,7 @@ describe('the schedule', () => {
       await claim(run!.id)
       await at.founder.answerRunnerWork({ executionId: run!.id, outcome })
       expect((await read(id)).nextCheckAt).toBe(next)
+      expect(toldToBrief().includes('the latest check failed')).toBe(next > moment)
     }
   })
 
