@@ -31,6 +31,7 @@ it('tells who writes the brief what waits for the founder without a decision', a
       question: 'Do they fill?',
       measures: [{ label: 'Berths', role: 'outcome' }],
     }),
+    calls('plan_automation', { name: 'Berth list', guidance: 'Write it.', schedule: '0 8 * * 1' }),
     calls('await_reply', {}),
   )
   await agent.ends(sessionId)
@@ -55,6 +56,7 @@ it('tells who writes the brief what waits for the founder without a decision', a
   expect(told).toContain('- The Build “Paint the quay”: answer its agent')
   expect(told).toContain('own task “Call the harbour master”')
   expect(told).toMatch(/\[Berths let\]\(\/observe\/\S+\): not started/)
+  expect(told).toMatch(/\[Berth list\]\(\/automations\/\S+\): off/)
   const { text } = initiativeSituation(services.store, conversationById(services.store, sessionId))!
   expect(text).toContain('Berths let (observation): not started')
   expect(told).toContain(`[Eva Berg](/sales/${leadId}): answered`)

@@ -18,7 +18,7 @@ import { LISTED } from './listed.ts'
 import { newEvents } from './new-events.ts'
 import { concluded, observed } from './observed.ts'
 import { finishedBuilds, openBuilds } from './open-builds.ts'
-import { reported } from './reported.ts'
+import { prepared, reported } from './reported.ts'
 import { waitingDecisions } from './waiting-decisions.ts'
 
 /** Only the networks know who waits now: what is kept here is from when somebody last looked. */
@@ -76,7 +76,10 @@ export const companySituation: GivenSource = (store, conversation) => {
       ...observed(store, workspace_id, clock),
       ...concluded(store, workspace_id, id, clock),
     ]),
-    list('What the founder’s other agents last reported', reported(store, workspace_id, conversation, clock)),
+    list('What the founder’s other agents last reported', [
+      ...reported(store, workspace_id, conversation, clock),
+      ...prepared(store, workspace_id),
+    ]),
     ...(events.length
       ? [
           list(

@@ -44,3 +44,15 @@ export const reported = (
       const report = reportOf(store, row.conversation, LONGEST, clock)
       return `[${configOf(row).name}](/automations/runs/${row.runId}), ${row.isOwn ? LATER : ''}${clock(report?.at ?? row.at)}: ${report?.text ?? ''}`
     })
+
+/** What initiatives prepared to go on by itself, until the founder takes it up, or closes the initiative without it. */
+export const prepared = (store: Store, workspaceId: string) =>
+  store
+    .all<AutomationRow>(
+      `SELECT * FROM automations WHERE workspace_id = ? AND enabled = 0 AND revision = 1 AND id IN (
+         SELECT l.ref FROM links l JOIN conversations c ON c.id = l.conversation_id
+         WHERE l.kind = 'automation' AND c.stage NOT IN ('Resolved', 'Abandoned'))
+       ORDER BY rowid DESC LIMIT ${LISTED}`,
+      workspaceId,
+    )
+    .map(row => `[${configOf(row).name}](/automations/${row.id}): off; only the founder turns it on`)
