@@ -171,6 +171,16 @@ it('tells a Build that has begun how its own design was corrected, at once while
   expect(situation).not.toContain('Second letter')
 })
 
+it('tells a Build that began without a design of the one that is approved while it works', async () => {
+  const begun = await build(prices)
+  await turnOf(begun)
+  const sign = await approvedDesign(at, missionId, 'Sign')
+  expect(await against(begun)).toBe('Sign')
+  const { run } = await mission(begun)
+  const told = await at.founder.takeRunnerMessages({ executionId: run!.id })
+  expect(told.at(-1)?.content).toContain(`Design approved: Sign (design ${sign.jobId})`)
+})
+
 it('tells a Build which others are at work in its folder', async () => {
   await at.founder.setInitiativeWorkingFolder({ sessionId: missionId, workingDirectory: '/code/harbour' })
   await changePlan(update(letters, { dependencyIds: [] }))

@@ -71,8 +71,11 @@ export function takeUpDesign(store: Store, touch: Touch, initiativeId: string) {
   }
 }
 
-/** A Build that is at work hears at once that its design was corrected; any other is told with its next turn. */
-export function tellCorrected(store: Store, touch: Touch, designId: string) {
+/**
+ * A Build that is at work hears at once that its design was corrected, or that the one it went without is there; any other
+ * is told with its next turn.
+ */
+export function tellOfDesign(store: Store, touch: Touch, designId: string) {
   const design = jobById(store, designId)
   const atWork = store.all<{ id: string }>(
     `SELECT b.id FROM ${BUILDS} WHERE b.initiative_id = ?
@@ -81,11 +84,12 @@ export function tellCorrected(store: Store, touch: Touch, designId: string) {
   )
   for (const { id } of atWork) {
     const own = designOf(store, id)?.metadata.designId as string | undefined
-    if (own && goesOnFrom(store, design, own))
+    const isFirst = own === designId
+    if (own && (isFirst || goesOnFrom(store, design, own)))
       tellAgent(store, touch, id, {
-        what: 'Design corrected',
+        what: isFirst ? 'Design approved' : 'Design corrected',
         about: aboutDesign(design),
-        text: 'From now on, go by this one.',
+        text: isFirst ? 'Go by it where it shows what this task builds.' : 'From now on, go by this one.',
       })
   }
 }

@@ -3,7 +3,7 @@ import type { Store, Touch } from '../store/store.ts'
 import { resumeNoMore } from '../turns/resume-turns.ts'
 import { touchConversation } from '../turns/touch-conversation.ts'
 import { beginFreeBuilds } from './begin-free-builds.ts'
-import { takeUpDesign, tellCorrected } from './build-design.ts'
+import { takeUpDesign, tellOfDesign } from './build-design.ts'
 import { IS_OPEN, LATEST_STATUS } from './build-status.ts'
 import { buildsOf, cancelFor, LEFT, place, reword, takeOn, tellAbove } from './follow-task.ts'
 import { hasWorked } from './may-begin.ts'
@@ -86,7 +86,7 @@ export const buildFollower = {
   design: {
     approved(store, touch, { id, mission_id }) {
       takeUpDesign(store, touch, mission_id)
-      tellCorrected(store, touch, id)
+      tellOfDesign(store, touch, id)
     },
   },
   build: {
