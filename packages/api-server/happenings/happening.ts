@@ -1,7 +1,7 @@
 // What can become of the things that others point at. Whoever ends, changes or takes up one of them says only that, by
 // `happened`. Each domain that points at it says in its own `follower.ts` what it then does, in the same write, and is
 // listed in `followers.ts`.
-import type { WorkDocument } from '@quorvane/operating-contracts'
+import type { VideoDocument, WorkDocument } from '@quorvane/operating-contracts'
 import type { Store, Touch } from '../store/store.ts'
 
 /** Its row, or as much of it as tells which it is: followers read what else they need. */
@@ -62,8 +62,8 @@ export interface Happenings {
     reopened: Thing
   }
   video: {
-    /** What was rendered of it no longer shows it. */
-    changed: Thing
+    /** In whatever, if only its name. */
+    changed: Thing & { before: VideoDocument }
   }
   /** Of a video. */
   scene: {

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { videoDocument } from '@quorvane/operating-contracts'
+import { type VideoDocument, videoDocument } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { notFound, Refusal } from '../refusal.ts'
 import { requireCurrent, seenRevision } from '../store/current.ts'
@@ -51,22 +51,31 @@ export function orderCut(
   return id
 }
 
-/** Changed back to what was rendered last, it needs no new cut: that is of this version, as is all that was found in it. */
-export function returnToCut(store: Store, workspaceId: string, projectId: string) {
-  const document = documentOf(findProject(store, workspaceId, projectId))
+/**
+ * What was rendered of a video, and found in it, holds while it shows the same film, and again once it is changed back. What
+ * the founder notes in its brief is for its agent, who goes on from there.
+ */
+export function keepCuts(store: Store, workspaceId: string, projectId: string, before: VideoDocument) {
+  const project = findProject(store, workspaceId, projectId)
+  const document = documentOf(project)
   const cut = store.get<RenderRow>(
     `SELECT * FROM creative_renders WHERE project_id = ? AND status = 'ready' ORDER BY rowid DESC LIMIT 1`,
     projectId,
   )
-  if (!cut || !isSameFilm(videoDocument.parse(JSON.parse(cut.document)), document)) return
-  const version = versionOf(projectId, document.revision)
-  store.run('UPDATE creative_renders SET project_version_id = ? WHERE id = ?', version, cut.id)
+  const isStill = (one: VideoDocument) => isSameFilm(one, document) && one.brief === document.brief
+  const version = isStill(before)
+    ? versionOf(projectId, before.revision)
+    : cut && isStill(videoDocument.parse(JSON.parse(cut.document))) && cut.project_version_id
+  if (!version) return
+  const change = [versionOf(projectId, document.revision), project.run_id, version]
+  store.run(
+    'UPDATE creative_renders SET project_version_id = ? WHERE run_id = ? AND project_version_id = ?',
+    ...change,
+  )
   store.run(
     `UPDATE creative_reviews SET review = json_set(review, '$.subjectVersionId', ?)
      WHERE run_id = ? AND review ->> '$.subjectVersionId' = ?`,
-    version,
-    cut.run_id,
-    cut.project_version_id,
+    ...change,
   )
 }
 

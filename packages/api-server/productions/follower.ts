@@ -1,6 +1,6 @@
 import { rejectWaiting } from '../decisions/reject-waiting.ts'
 import type { Follower } from '../happenings/happening.ts'
-import { returnToCut } from './cuts.ts'
+import { keepCuts } from './cuts.ts'
 import type { CreativeRunRow } from './run.ts'
 import { runRecord } from './run-record.ts'
 import { pauseRun } from './runs.ts'
@@ -22,7 +22,7 @@ export const productionFollower = {
     reopened: 'stays',
   },
   video: {
-    changed: (store, _, { id, workspace_id }) => returnToCut(store, workspace_id, id),
+    changed: (store, _, { id, workspace_id, before }) => keepCuts(store, workspace_id, id, before),
   },
   scene: {
     removed: (store, touch, { id: sceneId, workspace_id, projectId }) =>

@@ -7,6 +7,7 @@ import { postsOfFilm } from '../social/film-posts.ts'
 import { actionOfPost, findPost, postRecord } from '../social/post.ts'
 import { openRun } from '../turns/speak.ts'
 import { tellAgent } from '../turns/tell-agent.ts'
+import { documentOf, findProject, isSameFilm } from '../video/project.ts'
 import { takeBack } from './corrected-film.ts'
 import { changeState, type ProgramRow } from './program.ts'
 import type { Slot } from './slot.ts'
@@ -28,7 +29,8 @@ export const programFollower = {
   },
   video: {
     /** The founder would approve the film as it was. Its next cut is proposed anew. */
-    changed(store, touch, { id, workspace_id: workspaceId }) {
+    changed(store, touch, { id, workspace_id: workspaceId, before }) {
+      if (isSameFilm(before, documentOf(findProject(store, workspaceId, id)))) return
       const why = 'Its film is being corrected, and comes with a new post.'
       // Whoever only tried a word, and doesn't resume the film, would miss its post without knowing why.
       for (const { run_id: runId, post_id: postId } of store.all<Slot>(

@@ -160,9 +160,15 @@ async function storyboard(runId: string, title: string) {
   return projectId
 }
 /** The agent leaves it to the founder, who watches and is content. */
-async function judged(runId: string, projectId: string, stage: 'footage' | 'final') {
+async function judged(
+  runId: string,
+  projectId: string,
+  stage: 'footage' | 'final',
+  meanwhile = async () => {},
+) {
   const findings = [{ criterionId: 'main-message', verdict: 'unknown', note: 'Please watch.' }]
   await at.agent.reports(runId, calls('review_video', { projectId, stage, findings }))
+  await meanwhile()
   const run = (await at.founder.getCreativeRun({ ...own, runId }))!
   await at.founder.confirmCreativeReview({
     ...own,
@@ -605,11 +611,15 @@ it.each([
   )
 })
 
-it('publishes no failed post again where the corrected film came there with another one', async () => {
+it.each([
+  ['the film was corrected since, and waits', 'The film was changed since'],
+  ['the corrected film came there', 'The film was changed since'],
+  ['the founder posted the same film there instead', 'A later post already brings this film there.'],
+])('publishes no failed post again where %s', async (what, refusal) => {
   const { id } = await activated()
   await pass(DAY)
   const [run] = await runsOf(id)
-  await finish(run!.id)
+  const mediaId = await finish(run!.id)
   const look = async () => {
     for (let looks = 0; looks < 2; looks++) {
       clock += HOUR
@@ -620,40 +630,81 @@ it('publishes no failed post again where the corrected film came there with anot
   await decide((await posts())[0]!, 'approve')
   await look()
   zernio.posts.refusals.clear()
-  await corrected(run!.id)
-  await decide((await posts())[1]!, 'approve')
+  clock += 1000
+  if (what.startsWith('the founder')) await wrote(mediaId)
+  else await corrected(run!.id, (await runsOf(id))[0]!.candidates[0]!.id)
+  const waits = what.endsWith('waits')
+  if (!waits) await decide((await posts())[1]!, 'approve')
+  await look()
+  const { id: postId, revision: expectedRevision } = (await posts())[0]!
+  await expect(at.founder.retrySocialPost({ ...own, postId, expectedRevision })).rejects.toThrow(refusal)
+  expect((await posts()).map(({ status }) => status)).toEqual([
+    'failed',
+    waits ? 'awaiting_approval' : 'published',
+  ])
+})
+
+it('brings no film to an account twice where the founder posted it there anew, and only there', async () => {
+  const mediaId = await film()
+  const { connectionId } = await at.founder.listSocialAccounts(own)
+  const draft = {
+    connectionId: connectionId!,
+    missionId: null,
+    text: 'Now open.',
+    media: [{ mediaId }],
+    destinations: ['li', 'ig'].map(accountId => ({ accountId, caption: null, settings: {} })),
+    time: { kind: 'on_approval' as const },
+  }
+  const look = async () => {
+    for (let looks = 0; looks < 2; looks++) {
+      clock += HOUR
+      await followPosts(at.services)
+    }
+  }
+  for (const accountId of ['li', 'ig']) zernio.posts.refusals.set(accountId, 'Sign in again')
+  await at.founder.proposeSocialPost({ ...own, draft, requestKey: randomUUID() })
+  await decide((await posts())[0]!, 'approve')
+  await look()
+  zernio.posts.refusals.clear()
+  clock += 1000
+  await decide(await wrote(mediaId), 'approve')
   await look()
   const { id: postId, revision: expectedRevision } = (await posts())[0]!
   await expect(at.founder.retrySocialPost({ ...own, postId, expectedRevision })).rejects.toThrow(
-    'A later post already brings the corrected film there.',
+    'A later post already brings this film there.',
   )
   expect((await posts()).map(({ status }) => status)).toEqual(['failed', 'published'])
 })
 
-it('publishes a failed post again though the founder has the same film go out there another day, too', async () => {
-  await activated()
-  const mediaId = await film()
-  zernio.posts.refusals.set('li', 'Sign in again')
-  const first = await wrote(mediaId)
-  const friday = { kind: 'at' as const, at: new Date(clock + 4 * DAY).toISOString(), timezone: 'UTC' }
-  const second = await wrote(mediaId, friday, 'Last chance!')
-  await decide(first, 'approve')
-  clock += 1000
-  await decide(second, 'approve')
-  for (let looks = 0; looks < 2; looks++) {
-    clock += HOUR
-    await followPosts(at.services)
-  }
-  zernio.posts.refusals.clear()
-  const { id: postId, revision: expectedRevision, status } = (await posts())[0]!
-  expect(status).toBe('failed')
-  await at.founder.retrySocialPost({ ...own, postId, expectedRevision })
-  for (let looks = 0; looks < 2; looks++) {
-    clock += HOUR
-    await followPosts(at.services)
-  }
-  expect((await posts()).map(post => post.status)).toEqual(['published', 'scheduled'])
-})
+it.each(['before it failed', 'since'])(
+  'publishes a failed post again though the founder approved the same film for another day %s',
+  async when => {
+    await activated()
+    const mediaId = await film()
+    zernio.posts.refusals.set('li', 'Sign in again')
+    const first = await wrote(mediaId)
+    const friday = { kind: 'at' as const, at: new Date(clock + 4 * DAY).toISOString(), timezone: 'UTC' }
+    const second = await wrote(mediaId, friday, 'Last chance!')
+    await decide(first, 'approve')
+    clock += 1000
+    if (when !== 'since') await decide(second, 'approve')
+    for (let looks = 0; looks < 2; looks++) {
+      clock += HOUR
+      await followPosts(at.services)
+    }
+    clock += 1000
+    if (when === 'since') await decide(second, 'approve')
+    zernio.posts.refusals.clear()
+    const { id: postId, revision: expectedRevision, status } = (await posts())[0]!
+    expect(status).toBe('failed')
+    await at.founder.retrySocialPost({ ...own, postId, expectedRevision })
+    for (let looks = 0; looks < 2; looks++) {
+      clock += HOUR
+      await followPosts(at.services)
+    }
+    expect((await posts()).map(post => post.status)).toEqual(['published', 'scheduled'])
+  },
+)
 
 it('proposes a film no more once it was published, however often it is corrected', async () => {
   const { id } = await activated()
@@ -821,6 +872,78 @@ it('leaves the post of a film where the founder changes only its name and their 
   })
   await proposeCuts(at.services)
   expect((await posts()).map(({ status }) => status)).toEqual(['awaiting_approval'])
+})
+
+it('goes on with a film of which the founder changes only the name', async () => {
+  const { id } = await activated(['li', 'ig'])
+  await pass(DAY)
+  const [{ id: runId } = { id: '' }] = await runsOf(id)
+  const renames = async (title: string) => {
+    const { id: projectId, document } = (await runsOf(id))[0]!.candidates[0]!
+    const change = { expectedRevision: document.revision, document: { ...document, title } }
+    await at.founder.saveVideoProject({ ...own, projectId, ...change })
+  }
+  // It waits to be watched, and then to be rendered.
+  const projectId = await storyboard(runId, 'Depth')
+  await judged(runId, projectId, 'footage', () => renames('Depth, 690 kr'))
+  const order = calls('render_cut', { projectId, postText: 'Know your draught.' })
+  const [{ renderId }] = (await at.agent.reports(runId, order)) as [{ renderId: string }]
+  await at.agent.ends(runId)
+  await renames('Depth in May')
+  await at.agent.renders(renderId, await keptFilm())
+  await judged(runId, projectId, 'final', () => renames('Depth in June'))
+  await at.agent.ends(runId)
+  await proposeCuts(at.services)
+  const [post] = await posts()
+  await renames('Depth')
+  expect((await runsOf(id))[0]!.state).toBe('ready')
+  expect(await posts()).toMatchObject([{ id: post!.id, status: 'awaiting_approval' }])
+  // What they write for one account leaves the other to the series.
+  await wrote(post!.intent.media[0]!.mediaId)
+  await proposeCuts(at.services)
+  const waiting = (await posts()).filter(({ status }) => status === 'awaiting_approval')
+  expect(waiting.map(({ destinations }) => destinations.map(({ accountId }) => accountId))).toEqual([
+    ['li'],
+    ['ig'],
+  ])
+})
+
+it('leaves the post of a film where the founder tries another take, until they choose it', async () => {
+  const { id } = await activated()
+  await pass(DAY)
+  const [run] = await runsOf(id)
+  await finish(run!.id)
+  const other = await film()
+  const saves = async (fields: Partial<VideoDocument['scenes'][number]>) => {
+    const { id: projectId, document } = (await runsOf(id))[0]!.candidates[0]!
+    const tried = { ...document, scenes: document.scenes.map(scene => ({ ...scene, ...fields })) }
+    const { revision: expectedRevision } = document
+    await at.founder.saveVideoProject({ ...own, projectId, expectedRevision, document: tried })
+    await proposeCuts(at.services)
+    return (await posts()).map(({ status }) => status)
+  }
+  const { selectedMediaId: first } = (await runsOf(id))[0]!.candidates[0]!.document.scenes[0]!
+  expect(await saves({ mediaIds: [first!, other] })).toEqual(['awaiting_approval'])
+  expect((await runsOf(id))[0]!.state).toBe('ready')
+  expect(await saves({ selectedMediaId: other })).toEqual(['cancelled'])
+})
+
+it('lets the founder resume a finished film once they want to see something else in it', async () => {
+  const { id } = await activated()
+  await pass(DAY)
+  const [run] = await runsOf(id)
+  await finish(run!.id)
+  const { id: projectId, document } = (await runsOf(id))[0]!.candidates[0]!
+  const scenes = document.scenes.map(scene => ({ ...scene, prompt: 'The same from the sea.' }))
+  const { revision: expectedRevision } = document
+  await at.founder.saveVideoProject({
+    ...own,
+    projectId,
+    expectedRevision,
+    document: { ...document, scenes },
+  })
+  expect((await runsOf(id))[0]!.state).toBe('needs_attention')
+  expect((await posts()).map(({ status }) => status)).toEqual(['cancelled'])
 })
 
 it('posts the corrected film in place of the one that waits or was turned down', async () => {

@@ -8,12 +8,13 @@ import { Refusal } from '../refusal.ts'
 import { requireCurrent, seenRevision } from '../store/current.ts'
 import { idOf, madeId } from '../store/record-id.ts'
 import { inWorkspace } from '../trpc.ts'
-import { postsOfFilm } from './film-posts.ts'
+import { latestFilms, postsOfFilm } from './film-posts.ts'
 import { summaryOf } from './network-post.ts'
 import {
   actionOfPost,
   changeDeliveries,
   deliveriesOf,
+  dueAtOf,
   executionOfPost,
   findPost,
   isMissing,
@@ -110,14 +111,24 @@ export const retrySocialPost = ofPost.mutation(async ({ ctx, input }): Promise<v
     if (!retryableUntil || retryableUntil <= store.now().toISOString())
       throw new Refusal('CONFLICT', 'This post can’t be published again. Propose it anew.')
     const action = actionOfPost(store, row)
-    const missing = deliveriesOf(row).filter(isMissing)
-    // One that still waits gives way to this. The same cut may go out on several days.
     const filmId = intent.media[0]?.mediaId
-    const corrected = postsOfFilm(store, workspace.id, filmId)
-      .filter(one => one.intent.media[0]!.mediaId !== filmId && one.approvedAt! > action.decided_at!)
-      .flatMap(({ destinations }) => destinations)
-    if (missing.every(({ accountId }) => corrected.some(one => one.accountId === accountId)))
-      throw new Refusal('CONFLICT', 'A later post already brings the corrected film there.')
+    if (filmId && latestFilms(store, workspace.id, [filmId]).has(filmId))
+      throw new Refusal(
+        'CONFLICT',
+        'The film was changed since, and this would publish the earlier one. Post the new film instead.',
+      )
+    const missing = deliveriesOf(row).filter(isMissing)
+    // It may have been posted anew meanwhile. What was approved before, or has yet to come, is for another day.
+    const now = store.now().toISOString()
+    const postedSince = postsOfFilm(store, workspace.id, filmId)
+      .filter(one => one.intent.media[0]!.mediaId === filmId && one.approvedAt! > row.ended_at!)
+      .filter(({ intent }) => (dueAtOf(intent) ?? now) <= now)
+      .flatMap(({ destinations }) => destinations.map(({ accountId }) => accountId))
+    if (missing.some(({ accountId }) => postedSince.includes(accountId)))
+      throw new Refusal(
+        'CONFLICT',
+        'A later post already brings this film there. Write a new one for where it is still missing.',
+      )
     requireSwitchedOn(requirePublishing(ctx, workspace.id), missing)
     // No account is in doubt, so the last try leaves no question behind.
     settle(

@@ -1,5 +1,6 @@
 import { publishPostAction } from '@quorvane/operating-contracts'
 import { z } from 'zod'
+import { correctedCuts } from '../productions/renders.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
@@ -32,6 +33,20 @@ export const postsOfFilm = (store: Store, workspaceId: string, mediaId: string |
       destinations: post.destinations.filter(({ status }) => !GONE.includes(status)),
     }))
     .filter(({ destinations }) => destinations.length)
+
+/** Which of these films were corrected since, or gave way to another cut in their series, each with what took its place. */
+export function latestFilms(store: Store, workspaceId: string, films: string[]): Map<string, string> {
+  const inSeries = store.all<{ mediaId: string; latest: string }>(
+    `SELECT c.media_id AS mediaId, s.film_id AS latest FROM creative_renders c JOIN program_slots s ON s.run_id = c.run_id
+     WHERE c.workspace_id = ? AND c.media_id IN (SELECT value FROM json_each(?)) AND c.media_id <> s.film_id`,
+    workspaceId,
+    JSON.stringify(films),
+  )
+  return new Map([
+    ...correctedCuts(store, workspaceId, films),
+    ...inSeries.map(({ mediaId, latest }) => [mediaId, latest] as const),
+  ])
+}
 
 export const listFilmPosts = inWorkspace
   .input(z.object({ mediaId: idOf('media') }))

@@ -1,8 +1,8 @@
 import { z } from 'zod'
-import { correctedCuts } from '../productions/renders.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
+import { latestFilms } from './film-posts.ts'
 import { findPost, postRecord, postsOf } from './post.ts'
 import type { SocialPost } from './records.ts'
 
@@ -22,15 +22,7 @@ export const listSocialPosts = inWorkspace.query(
 function withLatestFilms(store: Store, workspaceId: string, posts: SocialPost[]): SocialPost[] {
   const isCancelled = ({ status }: SocialPost) => status === 'cancelled'
   const films = posts.filter(isCancelled).flatMap(({ intent }) => intent.media.map(({ mediaId }) => mediaId))
-  const ofSeries = store.all<{ mediaId: string; latest: string }>(
-    `SELECT c.media_id AS mediaId, s.film_id AS latest FROM program_slots s JOIN creative_renders c ON c.run_id = s.run_id
-     WHERE s.workspace_id = ? AND c.media_id <> s.film_id`,
-    workspaceId,
-  )
-  const latestOf = new Map([
-    ...correctedCuts(store, workspaceId, films),
-    ...ofSeries.map(({ mediaId, latest }) => [mediaId, latest] as const),
-  ])
+  const latestOf = latestFilms(store, workspaceId, films)
   return posts.map(post => {
     if (!isCancelled(post)) return post
     const media = post.intent.media.map(one => ({

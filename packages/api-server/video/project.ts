@@ -8,6 +8,8 @@ import type { Store, Touch } from '../store/store.ts'
 
 export interface ProjectRow {
   id: string
+  /** The production that it is a candidate of. */
+  run_id: string | null
   document: string
   updated_at: string
 }
@@ -66,8 +68,7 @@ export function saveProject(
     id,
   )
   touch({ workspaceId, entity: 'video', id })
-  if (!isSameFilm(document, earlier))
-    happened(store, touch, 'video', 'changed', { id, workspace_id: workspaceId })
+  happened(store, touch, 'video', 'changed', { id, workspace_id: workspaceId, before: earlier })
   const left = document.scenes.map(scene => scene.id)
   for (const scene of earlier.scenes)
     if (!left.includes(scene.id))
@@ -75,7 +76,10 @@ export function saveProject(
   return document
 }
 
-/** Its name, the founder's notes and the takes beside the chosen ones change nothing of what was rendered. */
+/**
+ * Its name, the founder's notes and the takes beside the chosen ones change nothing of what was rendered. What a scene is to
+ * show does: its agent makes it anew.
+ */
 export const isSameFilm = (one: VideoDocument, other: VideoDocument) =>
   isDeepStrictEqual(filmOf(one), filmOf(other))
 
