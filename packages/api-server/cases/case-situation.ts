@@ -17,8 +17,12 @@ const refOf = (caseId: string) => `case:${caseId}`
 
 /** The conversation as the turn was given it; the customer may have written since. */
 export function caseRead(run: RunRow, caseId: string) {
-  const { revision = null, upTo } = sourcesOf(run).find(({ ref }) => ref === refOf(caseId)) ?? {}
-  return { revision, upTo }
+  const {
+    revision = null,
+    upTo,
+    answers = upTo,
+  } = sourcesOf(run).find(({ ref }) => ref === refOf(caseId)) ?? {}
+  return { revision, answers }
 }
 
 const SUPPORT =
@@ -77,6 +81,7 @@ export const caseSituation: GivenSource = (store, conversation) => {
   ]
   const work = workOnCases(store, row)
   const said = conversationOfCase(store, caseId)
+  const messages = messagesOfCase(store, caseId)
   return {
     text: `${lines.filter(Boolean).join('\n')}\n${JSON.stringify({ title, customer, topic, ...work, ...said, unsentAnswer, takenAnswer })}`,
     sources: [
@@ -86,7 +91,8 @@ export const caseSituation: GivenSource = (store, conversation) => {
         includedWhy: nameOfCase(store, caseId),
         state: 'current',
         revision,
-        upTo: lastWordIn(messagesOfCase(store, caseId))?.id,
+        upTo: messages.at(-1)?.id,
+        answers: lastWordIn(messages, row)?.id,
       },
     ],
   }

@@ -1,16 +1,16 @@
 import { counted } from '@quorvane/operating-contracts'
 import type { Store } from '../store/store.ts'
 import type { Trouble } from '../troubles/records.ts'
-import { lastWordOf, nameOfCase } from './case.ts'
+import { nameOfCase } from './case.ts'
 import { importOf, isStuck, supportSourcesInUse } from './import-cases.ts'
 import { IS_SUPPORT, LATEST_LOOK } from './investigation.ts'
+import { customerWaits } from './needs-founder.ts'
 
 /** Customers who wait for an answer, and into whose case the support agent looked in vain: it won't look again by itself. */
 export function caseTroubles(store: Store, workspaceId: string): Trouble[] {
   const failed = store.all<{ id: string; error: string | null }>(
     `SELECT s.id, r.error FROM cases s JOIN runs r ON r.rowid = ${LATEST_LOOK}
-     JOIN case_messages m ON m.rowid = ${lastWordOf('s.id')}
-     WHERE s.workspace_id = ? AND s.state = 'open' AND m.author = 'customer' AND r.status = 'Failed'
+     WHERE s.workspace_id = ? AND ${customerWaits('s')} AND r.status = 'Failed'
        AND NOT EXISTS (SELECT 1 FROM automation_events e JOIN automations a ON a.id = e.automation_id AND ${IS_SUPPORT}
          WHERE e.conversation_id IS NULL AND e.payload ->> 'caseId' = s.id) ORDER BY s.rowid`,
     workspaceId,

@@ -1,5 +1,6 @@
 import { caseHeading } from '@quorvane/operating-contracts'
 import { plainText } from '../integrations/plain-text.ts'
+import type { SourceMessage } from '../integrations/tool-server/support-tools.ts'
 import { notFound } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
 import { latest, shortened } from '../text.ts'
@@ -38,10 +39,10 @@ export interface CaseMessageRow {
   workspace_id: string
   case_id: string
   author: string
-  /** Who it was, where neither the customer nor the company; of the company's own words, who else got them. */
+  /** Who it was, where “customer” doesn't tell; of the company's own words, who else got them. */
   writer: string | null
-  /** Of the company's own words: whoever waits for an answer still does. */
-  aside: 0 | 1
+  /** It needs no answer, or has one; of the company's own words, that they answered nobody who wrote. */
+  settled: 0 | 1
   content: string
   written_at: string
 }
@@ -90,14 +91,27 @@ export function conversationOfCase(store: Store, caseId: string) {
 export const messagesOfCase = (store: Store, caseId: string) =>
   store.all<CaseMessageRow>('SELECT * FROM case_messages WHERE case_id = ? ORDER BY rowid', caseId)
 
-/** What the customer was told or asks: the last word in a case. */
-export const lastWordIn = <Message extends { aside?: boolean | number }>(messages: Message[]) =>
-  messages.findLast(one => !one.aside)
+/** A question that nothing has settled yet. */
+export const waits = ({ author, settled }: Pick<SourceMessage, 'author'> & { settled?: boolean | 0 | 1 }) =>
+  author === 'customer' && !settled
+
+/** The same in SQL: somebody in a case waits for an answer. */
+export const waitsIn = (caseId: string) =>
+  `EXISTS (SELECT 1 FROM case_messages WHERE case_id = ${caseId} AND author = 'customer' AND NOT settled)`
+
+export const awaitsAnswer = (store: Store, caseId: string) =>
+  !!store.get(`SELECT 1 WHERE ${waitsIn('?')}`, caseId)
+
+/**
+ * What an answer goes on from: the latest question that waits, under a post the customer's before others', or else what the
+ * company said last.
+ */
+export const lastWordIn = (messages: CaseMessageRow[], { customer_ref }: Pick<CaseRow, 'customer_ref'>) =>
+  messages.findLast(one => waits(one) && one.writer === customer_ref) ??
+  messages.findLast(waits) ??
+  messages.findLast(one => !one.settled)
 
 /** The same in SQL, as a rowid. */
 export const lastWordOf = (caseId: string) =>
-  `(SELECT max(rowid) FROM case_messages WHERE case_id = ${caseId} AND NOT aside)`
-
-/** Whoever wrote last has had no answer. */
-export const awaitsAnswer = (messages: { author: string; aside?: boolean | number }[]) =>
-  lastWordIn(messages)?.author === 'customer'
+  `(SELECT rowid FROM case_messages WHERE case_id = ${caseId} AND NOT settled
+     ORDER BY author = 'customer' DESC, writer IS (SELECT customer_ref FROM cases WHERE id = case_id) DESC, rowid DESC LIMIT 1)`

@@ -66,11 +66,13 @@ export const getCase = signedIn
           createdAt: created_at,
         })),
       ...actionsOfCase(store, row.id),
-      suggestions: suggestionsIn(events, triage, lastWordIn(messages)).map(({ id, body, created_at }) => ({
-        id,
-        content: body,
-        createdAt: created_at,
-      })),
+      suggestions: suggestionsIn(events, triage, lastWordIn(messages, row)).map(
+        ({ id, body, created_at }) => ({
+          id,
+          content: body,
+          createdAt: created_at,
+        }),
+      ),
     }
   })
 

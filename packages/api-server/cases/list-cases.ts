@@ -19,7 +19,7 @@ const IN = {
 }
 /** By whoever wrote and by all that was said; takes the words three times. */
 export const FOUND = `(? = '' OR instr(folded(c.title || ' ' || c.customer_ref), folded(?)) OR EXISTS
-  (SELECT 1 FROM case_messages WHERE case_id = c.id AND instr(folded(content), folded(?))))`
+  (SELECT 1 FROM case_messages WHERE case_id = c.id AND instr(folded(concat_ws(' ', writer, content)), folded(?))))`
 
 export const listCases = inWorkspace
   .input(
@@ -82,7 +82,7 @@ export const identityOf = (store: Store, row: CaseRow) => ({
 function listed(store: Store, row: CaseRow): ListedCase {
   const messages = messagesOfCase(store, row.id)
   const latest = messages.at(-1)
-  const last = lastWordIn(messages)
+  const last = lastWordIn(messages, row)
   // A closed case may end with the customer's thanks.
   const isWaiting = row.state === 'open' && last?.author === 'customer'
   return {

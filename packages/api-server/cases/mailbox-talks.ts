@@ -190,11 +190,11 @@ function writerOf(
   { by, from, to, isBounce }: Letter,
   customer: string,
   asked: Set<string>,
-): Pick<SourceMessage, 'author' | 'writer' | 'aside'> {
+): Pick<SourceMessage, 'author' | 'writer' | 'to'> {
   if (isBounce) return { author: 'customer', writer: 'Mail delivery' }
   if (by === 'us') {
-    const aside = to.length > 0 && to.every(address => asked.has(oneAddress(address)))
-    return { author: 'support', ...(aside && { writer: `Support to ${to.join(', ')}`, aside }) }
+    const isAside = to.length > 0 && to.every(address => asked.has(oneAddress(address)))
+    return { author: 'support', ...(isAside && { writer: `Support to ${to.join(', ')}`, to: [] }) }
   }
   if (isSameAddress(from.address, customer)) return { author: 'customer' }
   const writer = from.name ? `${from.name} (${from.address})` : from.address

@@ -1,5 +1,5 @@
 import type { Store, Touch } from '../store/store.ts'
-import { type CaseRow, lastWordOf } from './case.ts'
+import { type CaseRow, lastWordOf, waitsIn } from './case.ts'
 
 /** In the inbox, the founder is done with what the customer said, or takes it up again. The case itself goes on. */
 export function setDone(
@@ -31,10 +31,11 @@ const asksFounder = (name: string) =>
      AND e.metadata ->> '$.asks' = m.id
      AND NOT EXISTS (SELECT 1 FROM runs later WHERE later.conversation_id = r.conversation_id AND later.rowid > r.rowid))`
 
-/**
- * Open cases whose customer waits, for whom a letter is ready, or whose agent asks something; for a query that calls the
- * case by this name.
- */
+const isOpen = (name: string) => `${name}.state = 'open' AND NOT ${isDone(name)}`
+
+/** Cases in which somebody waits for an answer; for a query that calls the case by this name. */
+export const customerWaits = (name: string) => `(${isOpen(name)} AND ${waitsIn(`${name}.id`)})`
+
+/** Also those for whose customer a letter is ready, or whose agent asks something. */
 export const needsFounder = (name: string) =>
-  `(${name}.state = 'open' AND NOT ${isDone(name)} AND ((SELECT author FROM case_messages WHERE rowid = ${lastWordOf(`${name}.id`)}) = 'customer'
-     OR ${hasDraft(name)} OR ${asksFounder(name)}))`
+  `(${isOpen(name)} AND (${waitsIn(`${name}.id`)} OR ${hasDraft(name)} OR ${asksFounder(name)}))`

@@ -4,7 +4,7 @@ import { plainText } from '../integrations/plain-text.ts'
 import type { SourceConversation } from '../integrations/tool-server/support-tools.ts'
 import { actionHash } from '../store/canonical-json.ts'
 import type { Store, Touch } from '../store/store.ts'
-import { awaitsAnswer, type CaseRow, messagesOfCase } from './case.ts'
+import { awaitsAnswer, type CaseRow, waits } from './case.ts'
 import { changeCase } from './change-case.ts'
 import { keepMessages, type Said } from './keep-messages.ts'
 import type { TriageDigest } from './records.ts'
@@ -78,34 +78,34 @@ export function keepConversation(
   }
   const news = known ? keepMessages(store, known, reported.messages) : reported.messages
   // What the company itself said since asks for nothing, also where it went to somebody else.
-  const latest = news.findLast(({ author }) => author === 'customer')
+  const latest = news.findLast(waits)
   const isNew = latest !== undefined
-  const isUnanswered = awaitsAnswer(known ? messagesOfCase(store, known.id) : news)
   const origin: Origin = {
     source,
     external_id: conversation.id,
     source_revision,
     source_status: statusText(conversation.status),
-    ...stateOf(conversation, known, { isNew, isUnanswered }),
+    ...stateOf(conversation, known, { isNew, isUnanswered: !!known && awaitsAnswer(store, known.id) }),
   }
-  const asks = isNew && isUnanswered && origin.state === 'open'
-  if (!known) {
-    receiveCase(store, touch, workspaceId, reported, { origin, wakes: wakes && asks })
-    return true
-  }
-  changeCase(store, touch, known, {
-    ...origin,
-    title: reported.title,
-    customer_ref: reported.customerRef,
-    topic: reported.topic,
-    severity: reported.severity ?? null,
-    synced_at,
-    ...(isNew && { done_at: null }),
-    // The company's own answer leaves what the support agent advised as right as it was.
-    ...(news.length && !isNew && { triage: triageAt(known, source_revision) }),
-  })
-  if (wakes && asks)
-    wakeSupport(store, workspaceId, { caseId: known.id, type: 'customer.replied', ref: latest.id })
+  if (known)
+    changeCase(store, touch, known, {
+      ...origin,
+      title: reported.title,
+      customer_ref: reported.customerRef,
+      topic: reported.topic,
+      severity: reported.severity ?? null,
+      synced_at,
+      ...(isNew && { done_at: null }),
+      // The company's own answer leaves what the support agent advised as right as it was.
+      ...(news.length && !isNew && { triage: triageAt(known, source_revision) }),
+    })
+  const caseId = known?.id ?? receiveCase(store, touch, workspaceId, reported, { origin, wakes: false })
+  if (wakes && isNew && origin.state === 'open' && awaitsAnswer(store, caseId))
+    wakeSupport(
+      store,
+      workspaceId,
+      known ? { caseId, type: 'customer.replied', ref: latest.id } : { caseId, type: 'report.created' },
+    )
   return true
 }
 
@@ -119,9 +119,9 @@ function triageAt({ triage, source_revision }: CaseRow, sourceRevision: string):
   return JSON.stringify({ ...digest, ...(reports && { reports }) })
 }
 
-/** Of what the founder read; where a letter lies in the mailbox, or who still waits, is no part of it. */
+/** Of what the founder read; where a letter lies in the mailbox, or whom it answered, is no part of it. */
 export const revisionOf = ({ messages, ...conversation }: SourceConversation) =>
-  actionHash({ ...conversation, messages: messages.map(({ thread: _, aside: __, ...said }) => said) })
+  actionHash({ ...conversation, messages: messages.map(({ thread: _, to: __, ...said }) => said) })
 
 const statusText = (status: SourceConversation['status']) => (status ? JSON.stringify(status) : null)
 

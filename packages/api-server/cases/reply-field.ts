@@ -46,10 +46,10 @@ function isSent(store: Store, draft: CaseEventRow): boolean {
   const { case_id: caseId, body, created_at: savedAt } = draft
   const thread = threadFieldOf(store, caseId)
   const isSaid = messagesOfCase(store, caseId).some(
-    ({ author, aside, written_at: at, content }) =>
+    ({ author, settled, written_at: at, content }) =>
       author === 'support' &&
       Date.parse(at) > Date.parse(savedAt) &&
-      (thread ? thread.draft?.text !== body : !aside && oneLine(content).includes(oneLine(body))),
+      (thread ? thread.draft?.text !== body : !settled && oneLine(content).includes(oneLine(body))),
   )
   return isSaid || wasSentHere(store, draft)
 }
@@ -66,19 +66,22 @@ export const wasSentHere = (store: Store, { id, case_id }: CaseEventRow) =>
 export const savedReplyOf = (store: Store, caseId: string) => savedDraftOf(store, caseId)?.body ?? null
 
 /** The answer that the support agent's latest look left, and nobody has sent. */
-export function offeredReplyOf(store: Store, { id, triage }: CaseRow): string | null {
+export function offeredReplyOf(store: Store, row: CaseRow): string | null {
+  const { id, triage } = row
   const told = triage ? (JSON.parse(triage) as TriageDigest) : null
-  return suggestionsIn(eventsOfCase(store, id), told, lastWordIn(messagesOfCase(store, id)))[0]?.body ?? null
+  return (
+    suggestionsIn(eventsOfCase(store, id), told, lastWordIn(messagesOfCase(store, id), row))[0]?.body ?? null
+  )
 }
 
 /** What lay ready until an operation was not done, while no look has said more since, nor anybody in the conversation. */
-function takenAnswerOf(store: Store, caseId: string): string | undefined {
-  const last = eventsOfCase(store, caseId).findLast(
+function takenAnswerOf(store: Store, row: CaseRow): string | undefined {
+  const last = eventsOfCase(store, row.id).findLast(
     ({ kind }) => kind === 'assessment' || kind === 'suggestion',
   )
   const { runId, answers } = JSON.parse(last?.metadata ?? '{}') as JsonObject
   const isTaken = last?.kind === 'suggestion' && runId === null
-  return isTaken && answers === lastWordIn(messagesOfCase(store, caseId))?.id ? last.body : undefined
+  return isTaken && answers === lastWordIn(messagesOfCase(store, row.id), row)?.id ? last.body : undefined
 }
 
 /** For a run on the case: whom its answer reaches, and which one lies unsent. */
@@ -100,7 +103,7 @@ export function howAnswered(store: Store, row: CaseRow, isSupports: boolean) {
   )
   const saved = isSupports && savedReplyOf(store, row.id)
   const unsentAnswer = saved || (isSupports && offeredReplyOf(store, row)) || undefined
-  const takenAnswer = isSupports && !unsentAnswer ? takenAnswerOf(store, row.id) : undefined
+  const takenAnswer = isSupports && !unsentAnswer ? takenAnswerOf(store, row) : undefined
   return {
     told: [
       isMailed &&

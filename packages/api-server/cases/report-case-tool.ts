@@ -6,7 +6,7 @@ import { Refusal } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
 import { documentOf, findWorkRow } from '../work/work-rows.ts'
 import { hasDelivered } from './bug-build.ts'
-import { awaitsAnswer, type CaseMessageRow, findCase, lastWordIn, messagesOfCase } from './case.ts'
+import { type CaseMessageRow, findCase, lastWordIn, messagesOfCase } from './case.ts'
 import { addCaseEvent } from './case-events.ts'
 import { caseRead } from './case-situation.ts'
 import { handOff } from './hand-off.ts'
@@ -80,11 +80,13 @@ const ANSWERED = 'The customer was answered meanwhile.'
 const WRITTEN_AGAIN = 'The customer wrote again meanwhile: your next look is about that.'
 
 /** Under a post, others go on commenting and are answered, and the answer stands beneath the comment that it is for. */
-function isAnsweredSince(messages: CaseMessageRow[], upTo: string | undefined): boolean {
-  const seen = messages.findIndex(({ id }) => id === upTo)
-  const wasWaiting = messages[seen]?.author === 'customer'
-  const isToThem = ({ author, writer }: CaseMessageRow) => author === 'support' && !writer
-  return !awaitsAnswer(messages) && (wasWaiting || messages.slice(seen + 1).some(isToThem))
+function isAnsweredSince(messages: CaseMessageRow[], answers: string | undefined): boolean {
+  const seen = messages.findIndex(({ id }) => id === answers)
+  const isToThem = ({ author, writer, settled }: CaseMessageRow) =>
+    author === 'support' && !writer && !settled
+  return messages[seen]?.author === 'customer'
+    ? messages[seen].settled === 1
+    : messages.slice(seen + 1).some(isToThem)
 }
 
 export const reportCase = agentTool({
@@ -145,7 +147,7 @@ export const reportCase = agentTool({
           diagnosis: given.diagnosis,
         })),
     }
-    const { revision: sourceRevision, upTo } = caseRead(run, row.id)
+    const { revision: sourceRevision, answers } = caseRead(run, row.id)
     const triage: TriageDigest = {
       automationRunId: run.id,
       groups: [group],
@@ -159,7 +161,7 @@ export const reportCase = agentTool({
     )
     const say = (event: Omit<Parameters<typeof addCaseEvent>[3], 'author'>) =>
       addCaseEvent(store, touch, row, { ...event, author: 'agent' })
-    const asks = given.founderQuestions.length > 0 && { asks: upTo ?? null, runId: run.id }
+    const asks = given.founderQuestions.length > 0 && { asks: answers ?? null, runId: run.id }
     say({ kind: 'assessment', body: given.summary, metadata: { nextStep: given.nextStep, ...asks } })
     if (given.waitFor) {
       const { note, ...wait } = given.waitFor
@@ -167,10 +169,10 @@ export const reportCase = agentTool({
     }
     const thread = threadFieldOf(store, row.id)
     const messages = messagesOfCase(store, row.id)
-    const last = lastWordIn(messages)
-    const isOvertaken = thread?.underPost ? isAnsweredSince(messages, upTo) : last?.id !== upTo
+    const last = lastWordIn(messages, row)
+    const isOvertaken = thread?.underPost ? isAnsweredSince(messages, answers) : last?.id !== answers
     if (given.reply && isVerified) {
-      say({ kind: 'suggestion', body: given.reply, metadata: { runId: run.id, answers: upTo ?? null } })
+      say({ kind: 'suggestion', body: given.reply, metadata: { runId: run.id, answers: answers ?? null } })
       if (!isOvertaken) offerInThread(store, touch, row, given.reply, 'agent')
     }
     const { productWorkItem, productHandoffError, bugBuild } = group
@@ -180,7 +182,8 @@ export const reportCase = agentTool({
       ? 'The founder sees no reply while the verification needs evidence.'
       : isHeld
         ? `The reply field holds another answer. ${FOUNDERS_DRAFT}`
-        : (isOvertaken && (last?.author === 'support' ? ANSWERED : WRITTEN_AGAIN)) || thread?.limit
+        : (isOvertaken && (thread?.underPost || last?.author === 'support' ? ANSWERED : WRITTEN_AGAIN)) ||
+          thread?.limit
     return {
       saved: true,
       replyOffered: Boolean(given.reply) && !replyWithheld,

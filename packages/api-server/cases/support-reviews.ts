@@ -1,6 +1,6 @@
 import type { Store } from '../store/store.ts'
 import { firstLine, lastReply } from '../turns/last-reply.ts'
-import { lastWordOf, nameOfCase } from './case.ts'
+import { nameOfCase } from './case.ts'
 import { LATEST_LOOK } from './investigation.ts'
 import { INBOX } from './known-sources.ts'
 import { needsFounder } from './needs-founder.ts'
@@ -14,10 +14,11 @@ export const supportReviews = (store: Store, workspaceId: string) =>
          s.source = '${INBOX}' AND EXISTS (SELECT 1 FROM case_messages WHERE case_id = s.id AND author = 'support'
            AND julianday(written_at) > julianday(r.finished_at)) AS isAnswered
        FROM cases s JOIN runs r ON r.rowid = ${LATEST_LOOK}
-       JOIN case_messages m ON m.rowid = ${lastWordOf('s.id')}
        WHERE s.workspace_id = ? AND ${needsFounder('s')} AND r.status = 'Completed'
-       AND EXISTS (SELECT 1 FROM json_each(r.receipt) e
-         WHERE e.value ->> 'ref' = 'case:' || s.id AND ifnull(e.value ->> 'upTo', m.id) = m.id) ORDER BY r.rowid DESC LIMIT 20`,
+       AND EXISTS (SELECT 1 FROM json_each(r.receipt) e LEFT JOIN case_messages seen ON seen.id = e.value ->> 'upTo'
+         WHERE e.value ->> 'ref' = 'case:' || s.id AND NOT EXISTS (SELECT 1 FROM case_messages
+           WHERE case_id = s.id AND author = 'customer' AND NOT settled AND rowid > seen.rowid))
+       ORDER BY r.rowid DESC LIMIT 20`,
       workspaceId,
     )
     .map(({ runId, caseId, conversationId, at, isAnswered }) => ({

@@ -47,9 +47,9 @@ export function answersByThread(store: Store, workspaceId: string): Map<string, 
 export const isOpen = ({ state }: Pick<Answer, 'state'>) =>
   state === 'queued' || state === 'running' || state === 'unconfirmed'
 
-/** The public reply of which nobody knows yet whether it stands there. */
-export const openReply = (answers: readonly Answer[]) =>
-  answers.find(one => one.goesTo.kind !== 'private' && isOpen(one))
+/** A public reply of which nobody knows yet whether it stands there. */
+export const isOpenReply = (one: Answer) => one.goesTo.kind !== 'private' && isOpen(one)
+export const openReply = (answers: readonly Answer[]) => answers.find(isOpenReply)
 
 /** Networks take one private reply for each comment. */
 export const hasAnsweredPrivately = (answers: readonly Answer[], commentId: string) =>

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { awaitsAnswer, findCase } from '../cases/case.ts'
+import { customerWaits } from '../cases/needs-founder.ts'
 import type { Services } from '../context.ts'
 import { settle } from '../decisions/execution.ts'
 import type { NetworkComment } from '../integrations/zernio/inbox.ts'
@@ -40,7 +40,6 @@ import {
   type ThreadRow,
   wordsOf,
 } from './thread.ts'
-import { saidIn } from './thread-case.ts'
 
 const reference = z.union([
   z.object({ threadId: idOf('inbox_threads') }),
@@ -96,10 +95,8 @@ async function readAgain(services: Services, row: ThreadRow): Promise<null> {
 export const isAllDone = (store: Store, row: ThreadRow, last: LastWord) =>
   isDone(row, last) && !(last.isOurs && othersWait(store, row))
 
-function othersWait(store: Store, row: ThreadRow): boolean {
-  const known = row.case_id ? findCase(store, row.workspace_id, row.case_id) : null
-  return known?.state === 'open' && awaitsAnswer(saidIn(store, row, known.customer_ref))
-}
+const othersWait = (store: Store, { case_id }: ThreadRow) =>
+  !!store.get(`SELECT 1 FROM cases c WHERE id = ? AND ${customerWaits('c')}`, case_id)
 
 function viewOf({ store }: Services, row: ThreadRow): Omit<InboxThreadView, 'connected' | 'fault'> {
   const now = store.now()

@@ -319,6 +319,51 @@ it('lets nobody wait whom the founder was done with, nor for who isn’t the cas
   expect(await waiting()).toBe(0)
 })
 
+it('lets a complaint wait in everybody’s case also of who came later, or after many others', async () => {
+  const { comments } = zernio.inbox.commentedPosts[0]!
+  const asks = (id: string, name: string) => {
+    clock += HOUR
+    const from = { name, username: name }
+    comments.push({ ...comments[0]!, id, from, replies: [], createdTime: now().toISOString() })
+  }
+  for (let guest = 2; guest < 12; guest++) asks(`c${guest}`, `A guest of the harbour ${guest}`)
+  const { threadId, read, reply } = await open('comments')
+  await at.founder.makeInboxCase({ ...own, input: { threadId } })
+  const waiting = async () => (await at.founder.listCases({ ...own, filter: 'needs_me' })).total
+  for (let guest = 1; guest < 11; guest++) await reply('Yes.', `c${guest}`)
+  expect(await waiting()).toBe(1)
+  await reply('Yes.', 'c11')
+  expect(await waiting()).toBe(0)
+  asks('complaint', 'Eva')
+  asks('praise', 'Bo')
+  await read()
+  await reply('Thanks!', 'praise')
+  expect(await waiting()).toBe(1)
+  const { caseId } = (await read()).thread
+  expect(await at.founder.getCase({ caseId: caseId! })).toMatchObject({ investigation: { status: 'queued' } })
+})
+
+it('lets whoever opens a closed case again wait until they are answered, but not whom it was about', async () => {
+  const { threadId, read, reply } = await open('comments')
+  await at.founder.makeInboxCase({ ...own, input: { threadId, commentId: 'c1' } })
+  const caseId = (await read()).thread.caseId!
+  // They called each other.
+  await at.founder.resolveCase({ ...own, caseId })
+  clock = HOUR
+  const { comments } = zernio.inbox.commentedPosts[0]!
+  for (const name of ['Eva', 'Bo']) {
+    const from = { name, username: name }
+    comments.push({ ...comments[0]!, id: name, from, replies: [], createdTime: now().toISOString() })
+  }
+  await read()
+  const waiting = async () => (await at.founder.listCases({ ...own, filter: 'needs_me' })).total
+  expect(await waiting()).toBe(1)
+  await reply('Thank you, Bo!', 'Bo')
+  expect(await waiting()).toBe(1)
+  await reply('Sorry, Eva!', 'Eva')
+  expect(await waiting()).toBe(0)
+})
+
 it('lets nobody wait who joined a talk that was answered beneath its first comment', async () => {
   const [first] = zernio.inbox.commentedPosts[0]!.comments
   const from = { name: 'Bo', username: 'bo' }
@@ -343,7 +388,8 @@ it('names whom an answer under a post was for, each once, and nobody who joined 
   first!.replies!.push(says('r1', 'Per Holm'), says('r2', 'Bo'))
   const { caseId } = (await read()).thread
   const { messages } = await at.founder.getCase({ caseId: caseId! })
-  expect(messages.map(({ writer }) => writer).filter(Boolean)).toEqual(['Support to Per Holm'])
+  const answers = messages.filter(({ author }) => author === 'support')
+  expect(answers.map(({ writer }) => writer)).toEqual(['Support to Per Holm'])
 })
 
 it('can be done with again, where one was answered since and another waits in the case', async () => {
@@ -376,6 +422,16 @@ it('can be done with again, where one was answered since and another waits in th
   expect(await seen()).toEqual(['done', 0])
 })
 
+it('lets nobody wait whose answer its network confirmed only by showing it', async () => {
+  const { threadId, read, reply } = await open('comments')
+  await at.founder.makeInboxCase({ ...own, input: { threadId } })
+  zernio.faults.push({ on: 'POST /v1/inbox/comments', does: 'lost' })
+  expect(await reply('Yes, two.')).toMatchObject({ status: 'unconfirmed' })
+  const { caseId } = (await read()).thread
+  expect((await at.founder.listCases({ ...own, filter: 'needs_me' })).total).toBe(0)
+  expect(await at.founder.getCase({ caseId: caseId! })).toMatchObject({ investigation: null })
+})
+
 it('lets nobody wait whose comment was hidden', async () => {
   const { comments } = zernio.inbox.commentedPosts[0]!
   const from = { name: 'Troll', username: 'troll' }
@@ -388,6 +444,29 @@ it('lets nobody wait whose comment was hidden', async () => {
   expect(await waiting()).toBe(1)
   await at.founder.hideInboxComment({ ...own, input: { threadId, commentId: 'c2' } })
   expect(await waiting()).toBe(0)
+  // Mostly they come after the answer.
+  clock = HOUR
+  comments.push({ ...comments[0]!, id: 'c3', from, replies: [], createdTime: now().toISOString() })
+  await read()
+  expect(await waiting()).toBe(1)
+  await at.founder.hideInboxComment({ ...own, input: { threadId, commentId: 'c3' } })
+  expect(await waiting()).toBe(0)
+})
+
+it.each([
+  ['hidden', 'before its case was made', 'You lost my boat!'],
+  ['hidden', 'after its case was made', 'You lost my boat!'],
+  ['a photo', 'without words', ''],
+])('lets a complaint wait in its own case that is %s %s', async (how, when, message) => {
+  zernio.inbox.commentedPosts[0]!.comments[0]!.message = message
+  const { threadId, read } = await open('comments')
+  const hide = () => at.founder.hideInboxComment({ ...own, input: { threadId, commentId: 'c1' } })
+  if (when.startsWith('before')) await hide()
+  await at.founder.makeInboxCase({ ...own, input: { threadId, commentId: 'c1' } })
+  if (how === 'hidden') await hide()
+  const { caseId } = (await read()).thread
+  expect((await at.founder.listCases({ ...own, filter: 'needs_me' })).total).toBe(1)
+  expect(await at.founder.getCase({ caseId: caseId! })).toMatchObject({ investigation: { status: 'queued' } })
 })
 
 it('lets nobody wait once who complained was answered privately, also where they then delete their comment', async () => {
@@ -871,6 +950,34 @@ it.each([
   },
 )
 
+it.each([
+  ['somebody else under the post', 'c2', true],
+  ['the customer', 'c1', false],
+])(
+  'offers support’s answer to a complaint unless the founder answered it meanwhile: %s',
+  async (_, answered, isOffered) => {
+    const { comments } = zernio.inbox.commentedPosts[0]!
+    const { threadId, read, reply } = await open('comments')
+    await at.founder.makeInboxCase({ ...own, input: { threadId, commentId: 'c1' } })
+    const caseId = (await read()).thread.caseId!
+    clock = HOUR
+    const from = { name: 'Bo', username: 'bo' }
+    comments.push({ ...comments[0]!, id: 'c2', from, replies: [], createdTime: now().toISOString() })
+    await read()
+    clock = 2 * HOUR
+    beginDueRuns(at.services.store)
+    const executionId = (await at.founder.getCase({ caseId })).investigation!.href!.split('/').at(-1)!
+    await at.founder.claimRunnerWork({ executionId, deviceId: 'sample' })
+    await reply('Let me look.', answered)
+    const found = { summary: 'Two are free.', nextStep: 'Answer.', disposition: 'needs_reply' }
+    const input = { ...found, verification: { status: 'verified' }, reply: 'Yes, two.' }
+    const call = { executionId, callId: caseId, name: 'report_case', input }
+    expect((await at.founder.callRunnerTool(call)).answer).toMatchObject({ replyOffered: isOffered })
+    expect((await read()).thread.draft).toEqual(isOffered ? { text: 'Yes, two.', target: 'c1' } : null)
+    expect((await at.founder.getCase({ caseId })).suggestions).toHaveLength(isOffered ? 1 : 0)
+  },
+)
+
 it('says on Home that support’s findings are from before the founder’s answer, while others under the post wait', async () => {
   const { comments } = zernio.inbox.commentedPosts[0]!
   comments.push({ ...comments[0]!, id: 'c2', from: { name: 'Bo', username: 'bo' }, replies: [] })
@@ -907,7 +1014,7 @@ it('offers support’s answer under the last word of everybody whose case it is'
   asked!.replies = [says('c3', 'Per Holm')]
   const { threadId, read, reply } = await open('comments')
   await at.founder.makeInboxCase({ ...own, input: { threadId } })
-  await reply('Let me look.')
+  for (const id of ['c2', 'c3']) await reply('Let me look.', id)
   await supportOffers((await read()).thread.caseId!, 'Yes, two.')
   expect((await read()).thread.draft).toEqual({ text: 'Yes, two.', target: 'c3' })
 })
@@ -926,7 +1033,7 @@ it('makes one lead and one case of a thread, and hides a comment', async () => {
   expect(leads).toMatchObject([{ id: thread.leadId, title: 'Per Holm', source: { label: 'Instagram' } }])
   expect(await at.founder.getCase({ caseId: thread.caseId! })).toMatchObject({
     customerRef: 'Per Holm',
-    messages: [{ content: 'Per Holm: Is there room for two boats side by side?' }],
+    messages: [{ writer: 'Per Holm', content: 'Is there room for two boats side by side?' }],
   })
 })
 
@@ -989,6 +1096,31 @@ it.each([
   clock += HOUR
   await reply('A crane, too.')
   expect((await itemOf('conversation')).waiting).toBe(false)
+})
+
+it('lets who complained wait though the founder says something to everybody, and nobody who only left a heart', async () => {
+  const [post] = zernio.inbox.commentedPosts
+  const [asked] = post!.comments
+  const says = (id: string, message: string, from: object) =>
+    post!.comments.push({ ...asked!, id, message, from: from as never, createdTime: now().toISOString() })
+  const { threadId, read, reply } = await open('comments')
+  await at.founder.makeInboxCase({ ...own, input: { threadId, commentId: 'c1' } })
+  const { caseId } = (await read()).thread
+  const waits = async () => {
+    await read()
+    const { investigation } = await at.founder.getCase({ caseId: caseId! })
+    return [(await at.founder.listCases({ ...own, filter: 'needs_me' })).total, investigation?.status]
+  }
+  clock += HOUR
+  says('own', 'Tickets are in our shop now!', { name: 'Havn', username: 'havn', isOwner: true })
+  expect(await waits()).toEqual([1, 'queued'])
+  says('c2', 'A lemon one?', { name: 'Max', username: 'max' })
+  await read()
+  await reply('Yes, in May!')
+  expect(await waits()).toEqual([1, 'queued'])
+  for (const id of ['c1', 'c2']) await reply('Sorry, and yes.', id)
+  says('c3', '❤️', { name: 'Eva', username: 'eva' })
+  expect(await waits()).toEqual([0, undefined])
 })
 
 it('names in a case who complains, not who commented last', async () => {

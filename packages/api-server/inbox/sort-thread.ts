@@ -149,7 +149,11 @@ export const makeInboxCase = inWorkspace
         title: cut(text, 200) || `${name} on ${socialPlatformName(platform)}`,
         customerRef: name,
         topic: socialPlatformName(platform),
-        messages: eachOnce(saidIn(store, row, name)),
+        messages: eachOnce(saidIn(store, row, name)).map(said => ({
+          ...said,
+          // What others wrote under the post before is no part of a complaint.
+          ...(commentId && said.author === 'customer' && (said.writer ?? '') !== name && { settled: true }),
+        })),
       }
       const thread = { source: INBOX, external_id: row.id, source_revision: null, source_status: null }
       const origin = { ...thread, state: 'open' as const, outcome: null }

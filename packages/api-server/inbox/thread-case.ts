@@ -1,12 +1,21 @@
 // A case that was made of a thread goes on being fed by it.
-import { awaitsAnswer, findCase, messagesOfCase } from '../cases/case.ts'
-import { keepMessages } from '../cases/keep-messages.ts'
+import { awaitsAnswer, findCase } from '../cases/case.ts'
 import { INBOX } from '../cases/known-sources.ts'
 import { keepConversation } from '../cases/receive-case.ts'
 import { letGoOfWords } from '../cases/wake-support.ts'
 import type { SourceMessage } from '../integrations/tool-server/support-tools.ts'
+import type { NetworkComment } from '../integrations/zernio/inbox.ts'
 import type { Store, Touch } from '../store/store.ts'
-import { type Answer, answersByThread, isPrivate, isPublished, likeSent, withAnswers } from './answers.ts'
+import {
+  type Answer,
+  answersByThread,
+  isOpenReply,
+  isPrivate,
+  isPublished,
+  likeSent,
+  stands,
+  withAnswers,
+} from './answers.ts'
 import {
   everyComment,
   type Heard,
@@ -36,36 +45,29 @@ interface Word extends Heard {
  */
 export function saidIn(store: Store, row: ThreadRow, customer: string): SourceMessage[] {
   const answers = answersByThread(store, row.workspace_id).get(row.id) ?? []
-  const sent = answers.filter(isPublished)
+  // The network shows some that it didn't confirm.
+  const isThere = (one: Answer) => isOpenReply(one) && stands(one, answers, wordsOf(row))
+  const sent = answers.filter(one => isPublished(one) || isThere(one))
   const words = withAnswers(wordsOf(row), answers, store.now())
-  const isFirst = (commentId: string) =>
-    words.kind === 'comments' && words.comments.some(({ id }) => id === commentId)
-  const shown = wordsIn(row, words).map(one => {
+  const shown = wordsIn(row, words, customer).map(one => {
     const at = one.isOurs ? sent.findLastIndex(own => likeSent(own)(one.text, one.createdAt)) : -1
-    if (at < 0) return one
-    const { actionId: id, to, goesTo } = sent.splice(at, 1)[0]!
-    if (goesTo.kind !== 'comments' || !goesTo.commentId) return { ...one, id, to: undefined }
-    // Beneath the first comment of a talk, where many networks take answers alone, it is for everybody in that.
-    return { ...one, id, to: isFirst(goesTo.commentId) ? one.to : [to] }
+    const answer = sent.splice(at, at < 0 ? 0 : 1)[0]
+    return answer ? { ...one, id: answer.actionId, to: reachedBy(answer, words) } : one
   })
   const said = [...shown, ...answers.filter(isPrivate).map(privately)].sort(
     (one, other) => momentOf(one) - momentOf(other),
   )
-  // What the founder was done with waits no longer, though others go on commenting.
-  const doneAt = Date.parse(row.done_at ?? '')
-  const open = said.filter(one => !(momentOf(one) <= doneAt))
-  const aside = isWaiting([customer, ...customer.split(', ')], open)
-  return said.map(({ id, isOurs, text, by, to, createdAt }) => ({
+  return said.map(({ id, isOurs, text: content, by, to, hidden, createdAt }) => ({
     id,
-    content: by ? `${by}: ${text}` : text,
+    content,
     at: createdAt!,
     ...(isOurs
       ? {
           author: 'support',
-          aside,
+          to,
           ...(to?.length && !to.includes(customer) && { writer: `Support to ${to.join(', ')}` }),
         }
-      : { author: 'customer' }),
+      : { author: 'customer', ...(by && { writer: by }), ...(hidden && { settled: true }) }),
   }))
 }
 
@@ -77,7 +79,35 @@ const privately = ({ actionId: id, text, at: createdAt, to }: Answer): Word => (
   to: [to],
 })
 
-function wordsIn(row: ThreadRow, words: Words): Word[] {
+/**
+ * Beneath the first comment of a talk, where many networks take answers alone, it is for everybody in that. To the post
+ * itself, it answers only who alone had commented: where several did, nobody knows whose question it is about.
+ */
+function reachedBy({ goesTo, to, at }: Answer, words: Words): string[] | undefined {
+  if (goesTo.kind !== 'comments' || words.kind !== 'comments') return undefined
+  const before = (comments: NetworkComment[]) => writersBefore({ createdAt: at }, comments)
+  const all = before(words.comments)
+  if (!goesTo.commentId) return all.size === 1 ? [...all] : []
+  const talk = words.comments.find(({ id }) => id === goesTo.commentId)
+  return talk ? [...before([talk]).add(to)] : [to]
+}
+
+/** Whoever joins later wasn't answered by it. */
+const writersBefore = (answer: Heard, comments: NetworkComment[]) =>
+  new Set(
+    everyComment(comments)
+      .filter(one => !one.own && momentOf(one) <= momentOf(answer))
+      .map(nameOf),
+  )
+
+/** Hearts and the like, which many leave under a post. Without any text, it may be a photo of what broke. */
+const asksNothing = (text: string) => text !== '' && !/[\p{L}\p{N}?!]/u.test(text)
+
+/** A complaint waits in its own case also where nobody else is to read it. */
+const needsNothing = (one: NetworkComment, customer: string) =>
+  (one.hidden && nameOf(one) !== customer) || asksNothing(one.text)
+
+function wordsIn(row: ThreadRow, words: Words, customer: string): Word[] {
   const { text, at } = listedOf(row)
   if (words.kind === 'mention' || (words.kind === 'conversation' && !words.messages.length))
     return [{ id: row.external_id, isOurs: false, text, createdAt: at }]
@@ -87,38 +117,25 @@ function wordsIn(row: ThreadRow, words: Words): Word[] {
       isOurs: one.direction === 'out',
       to: isNotice(one, words.messages) ? [] : undefined,
     }))
-  return words.comments.flatMap(comment => {
-    const talk = everyComment([comment]).map(one => ({ ...one, createdAt: one.createdAt ?? at }))
-    // Whoever joins later wasn't answered by it.
-    const othersBefore = (answer: Heard) => [
-      ...new Set(talk.filter(one => !one.own && momentOf(one) <= momentOf(answer)).map(nameOf)),
-    ]
-    return talk.map(one => ({
+  return words.comments.flatMap(talk =>
+    everyComment([talk]).map(one => ({
       ...one,
+      createdAt: one.createdAt ?? at,
       isOurs: one.own,
-      ...(one.own ? { to: one === talk[0] ? undefined : othersBefore(one) } : { by: nameOf(one) }),
-    }))
-  })
-}
-
-/** Whoever complained waits also where others under the post were answered; the customer of a case may be several of them. */
-const isWaiting = (customers: string[], words: Word[]) =>
-  words.some(
-    ({ isOurs, by, hidden }, at) =>
-      !isOurs &&
-      !hidden &&
-      (by === undefined || customers.includes(by)) &&
-      !words.slice(at).some(one => one.isOurs && (!one.to || one.to.includes(by ?? ''))),
+      // What was typed under the post itself is for everybody who reads it, and answers nobody.
+      ...(one.own
+        ? { to: one === talk ? [] : [...writersBefore(one, [talk])] }
+        : { by: nameOf(one), hidden: needsNothing(one, customer) }),
+    })),
   )
+}
 
 /** Whoever writes again is heard in the case, open or closed; what was answered in the thread needs no look any more. */
 export function feedCase(store: Store, touch: Touch, row: ThreadRow) {
   if (!row.case_id) return
   const known = findCase(store, row.workspace_id, row.case_id)
-  const isUnanswered = () => awaitsAnswer(messagesOfCase(store, known.id))
-  const wasUnanswered = isUnanswered()
-  const messages = saidIn(store, row, known.customer_ref)
-  const isChanged = keepConversation(
+  const wasUnanswered = awaitsAnswer(store, known.id)
+  keepConversation(
     store,
     touch,
     { workspaceId: row.workspace_id, source: INBOX },
@@ -129,13 +146,11 @@ export function feedCase(store: Store, touch: Touch, row: ThreadRow) {
       topic: known.topic,
       severity: known.severity ?? undefined,
       status: null,
-      messages,
+      messages: saidIn(store, row, known.customer_ref),
     },
     { wakes: true },
   )
-  // Who still waits may change though nothing was said, as once a comment is hidden.
-  if (!isChanged) keepMessages(store, known, messages)
-  if (!wasUnanswered || isUnanswered()) return
+  if (!wasUnanswered || awaitsAnswer(store, known.id)) return
   letGoOfWords(store, known)
   touch({ workspaceId: row.workspace_id, entity: 'case', id: known.id })
 }

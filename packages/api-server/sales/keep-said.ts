@@ -72,14 +72,15 @@ export function keepSaid(
 
 /**
  * The founder chose the lead's day since these words were said, perhaps because of them, and before they were known here. An
- * answer in a customer's case settles no call that is due.
+ * answer in a customer's case settles no call that is due, and gives no day to who is to have none.
  */
 function isAgreed(store: Store, row: SalesRow, news: readonly Said[]): boolean {
   const lead = documentOf<SalesLead>(row)
   const { dueDate, stageId } = lead
-  if (!dueDate || dueDate !== chosenDay(lead)) return false
+  if (dueDate !== chosenDay(lead)) return false
   const isElsewhere = !BEFORE_REPLY.includes(stageId) && news.every(({ caseId }) => caseId)
-  return isElsewhere || (dueDate > todayOf(store, row.workspace_id) && row.updated_at > news[0]!.at)
+  const isAhead = dueDate !== null && dueDate > todayOf(store, row.workspace_id)
+  return isElsewhere || (isAhead && row.updated_at > news[0]!.at)
 }
 
 /** They wrote this draft, or changed what an agent had proposed. */

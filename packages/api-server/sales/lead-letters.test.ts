@@ -298,6 +298,17 @@ it('reminds of a missed call where the lead asked something else since, and was 
   expect(await hears()).toMatchObject({ dueDate: '2026-03-11', unansweredReply: false })
 })
 
+it('gives no lead a day again that the founder had cleared, once they are answered in a case', async () => {
+  const { cy, id, hears } = await inquirer()
+  const answer = comes(ADA, '40 a night', { to: cy, answers: comes(cy, 'What is a berth?') })
+  await hears()
+  const known = await read(id)
+  const document = { ...known, dueDate: null }
+  await at.founder.saveSalesRecord({ ...own, recordId: id, expectedRevision: known.revision, document })
+  comes(ADA, 'Behind the café', { to: cy, answers: comes(cy, 'And the showers?', { answers: answer }) })
+  expect(await hears()).toMatchObject({ dueDate: null, lastReply: 'And the showers?' })
+})
+
 it('answers in the lead’s thread and under its subject where the founder typed none', async () => {
   const ann = await lead('Ann', 'ann@club.example')
   const yes = comes('ann@club.example', 'How much?', { answers: ann.letter, subject: 'Prices' })

@@ -132,6 +132,7 @@ it('never edits a step that founders’ folders have taken', () => {
     '511484685c3f9070',
     'fea566d6e18f4b7c',
     '74fbfcdc636aaa46',
+    'cb7fe62cd8d83897',
   ])
 })
 
@@ -863,5 +864,48 @@ it.each<[string, number, Told[], Told]>([
   }
   const counted = readingsWithin(store, total, march)
   expect(counted.reduce((all, { value }) => all + value, 0)).toBe(sum)
+  store.close()
+})
+
+it('lets whoever waits in a case wait on, under a post also behind others, and nobody who was answered', () => {
+  const kept = (caseId: string, source: string, customer: string, said: [string, string, string?, 1?][]) =>
+    `INSERT INTO cases (id, workspace_id, title, customer_ref, topic, state, revision, reported_at, updated_at, source)
+       VALUES ('${caseId}', 'w', '', '${customer}', '', 'open', 1, '', '', '${source}');
+     ${said
+       .map(
+         ([author, content, writer, aside = 0]) =>
+           `INSERT INTO case_messages (id, workspace_id, case_id, author, writer, aside, content, written_at)
+            VALUES ('${caseId} ${content}', 'w', '${caseId}', '${author}', ${writer ? `'${writer}'` : 'NULL'}, ${aside}, '${content}', '2026-03-01');`,
+       )
+       .join('\n')}`
+  writtenBy(
+    MIGRATIONS.findIndex(step => step.includes('RENAME COLUMN aside')),
+    `INSERT INTO accounts (id, email, created_at) VALUES ('a', 'ada@example.com', '');
+     INSERT INTO workspaces (id, owner_id, slug, name, created_at) VALUES ('w', 'a', 'harbour', 'Harbour', '');
+     ${kept('post', 'inbox', 'Per, Per Holm, Bo', [
+       ['customer', 'Per: Broken!'],
+       ['customer', 'Per Holm: How much?'],
+       ['support', 'Ten.', 'Support to Per Holm', 1],
+       ['customer', 'Bo: Nice!'],
+     ])}
+     INSERT INTO inbox_threads (id, workspace_id, kind, account_id, external_id, listed, words, case_id, created_at)
+       VALUES ('t', 'w', 'comments', 'ig', 'p', '{}', '[]', 'post', '');
+     ${kept('asked', 'mailto:x', 'ann@x', [
+       ['customer', 'A berth?'],
+       ['support', 'Is one free?', 'Support to per@x', 1],
+     ])}
+     ${kept('answered', 'mailto:x', 'bob@x', [
+       ['customer', 'A crane?'],
+       ['support', 'No.'],
+     ])}`,
+  )
+  const store = new Store(folder, () => new Date())
+  expect(
+    store.all(`SELECT writer, content FROM case_messages WHERE author = 'customer' AND NOT settled`),
+  ).toEqual([
+    { writer: 'Per', content: 'Broken!' },
+    { writer: 'Bo', content: 'Nice!' },
+    { writer: null, content: 'A berth?' },
+  ])
   store.close()
 })

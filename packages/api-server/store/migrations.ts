@@ -1192,4 +1192,24 @@ export const MIGRATIONS = [
           AND (began.value ->> '$.kind' = 'sent' OR (began.value ->> '$.kind' = 'stage' AND wait.key = 0))
           AND date(began.value ->> '$.at', 'localtime', wait.value || ' days') = sales_records.document ->> '$.dueDate');
   `,
+  `
+  -- The company’s words told, anew at each reading, whether somebody still waits for an answer. Now each question tells it of
+  -- itself. Whoever had the last word waits on; under a post, so does each customer of the case whom no later answer reached.
+  ALTER TABLE case_messages RENAME COLUMN aside TO settled;
+  UPDATE case_messages SET settled = 1
+    FROM (SELECT case_id, max(rowid) AS place, author FROM case_messages WHERE NOT settled GROUP BY case_id) last
+    WHERE last.case_id = case_messages.case_id AND case_messages.rowid < last.place AND case_messages.author = 'customer'
+      AND NOT (last.author = 'customer' AND EXISTS (
+        SELECT 1 FROM (SELECT substr(case_messages.content, 1, instr(case_messages.content, ': ') - 1) AS name)
+        JOIN cases c ON c.id = last.case_id AND instr(', ' || c.customer_ref || ', ', ', ' || name || ', ')
+        JOIN inbox_threads t ON t.case_id = c.id AND t.kind = 'comments'
+          AND (t.done_at IS NULL OR julianday(case_messages.written_at) > julianday(t.done_at))
+        WHERE NOT EXISTS (SELECT 1 FROM case_messages said WHERE said.case_id = c.id AND said.author <> 'customer'
+          AND said.rowid > case_messages.rowid
+          AND (said.writer IS NULL OR instr(replace(said.writer, 'Support to ', ', ') || ', ', ', ' || name || ', ')))));
+  -- Under a post, who wrote stood before their words.
+  UPDATE case_messages SET writer = substr(content, 1, instr(content, ': ') - 1), content = substr(content, instr(content, ': ') + 2)
+    WHERE author = 'customer' AND writer IS NULL AND instr(content, ': ')
+      AND case_id IN (SELECT case_id FROM inbox_threads WHERE kind = 'comments');
+  `,
 ]

@@ -10,6 +10,8 @@ export interface TurnSource {
   revision?: string | null
   /** The last message of a conversation that it held. */
   upTo?: string | undefined
+  /** The message there that an answer goes on from. */
+  answers?: string | undefined
 }
 
 export interface TurnReceipt {

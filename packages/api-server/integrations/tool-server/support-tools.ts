@@ -149,8 +149,10 @@ export interface SourceMessage {
   author: 'customer' | 'support' | (string & {})
   /** Who it was, where neither name says it; of the company's own words, who else got them. */
   writer?: string
-  /** Of the company's own words: whoever waits for an answer still does. */
-  aside?: boolean
+  /** Of the company's own words: which writers they answer; everybody, where left out. */
+  to?: string[] | undefined
+  /** It needs no answer, as a comment that was hidden. */
+  settled?: boolean
   content: string
   at: string
   /** The mailbox's thread in which it stands. */
