@@ -34,8 +34,7 @@ export function waitsFor(store: Store, build: OwnRecord & { id: string }): strin
   return unfinishedBefore(store, build.task_id).map(task => task.title)
 }
 
-export const hasBegun = (store: Store, id: string) =>
-  !!store.get('SELECT 1 FROM runs WHERE conversation_id = ?', id)
+const hasBegun = (store: Store, id: string) => !!store.get('SELECT 1 FROM runs WHERE conversation_id = ?', id)
 
 /** A turn that has begun may still wait for a device. */
 export const hasWorked = (store: Store, id: string) =>

@@ -33,7 +33,7 @@ export const pinnedMetrics = (store: Store, workspaceId: string): string[] =>
  * put numbers on record pushes none of those away, which the founder is used to see there; nor does what nobody had looked
  * at before all of it was read every day.
  */
-export function latestReadings(store: Store, workspaceId: string): LatestReading[] {
+function latestReadings(store: Store, workspaceId: string): LatestReading[] {
   const pinned = pinnedMetrics(store, workspaceId)
   const later = store
     .all<{ id: string }>(

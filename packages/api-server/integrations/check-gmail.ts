@@ -1,7 +1,6 @@
-import { inWorkspaceById } from '../trpc.ts'
-import { checkOnly, type Look } from './checks.ts'
+import type { Look } from './checks.ts'
 import { accessOf, gmailRecord, tryOutbox } from './gmail-connection.ts'
-import type { GmailConnection } from './records.ts'
+import { checkingOf } from './only-connection.ts'
 
 /** Both ways where customers write there: Gmail may take letters and show none. Who only sends needs no other. */
 export const checkGmail: Look = async (services, row) => {
@@ -19,7 +18,4 @@ export const checkGmail: Look = async (services, row) => {
   return { at: services.store.now().toISOString(), error: null }
 }
 
-export const checkGmailConnection = inWorkspaceById.mutation(
-  async ({ ctx }): Promise<GmailConnection> =>
-    gmailRecord(await checkOnly(ctx, ctx.workspace.id, 'gmail', checkGmail)),
-)
+export const checkGmailConnection = checkingOf('gmail', checkGmail, gmailRecord)

@@ -49,15 +49,3 @@ export const lookAgain = (services: Means, row: ConnectionRow, look: Look): Prom
 
 export const checkAgain = async (services: Means, row: ConnectionRow, look: Look) =>
   saveCheck(services, row, await lookAgain(services, row, look))
-
-/** The same for the one connection of its kind; answers how it stands then. */
-export async function checkOnly(
-  services: Means,
-  workspaceId: string,
-  kind: ConnectionRow['kind'],
-  look: Look,
-): Promise<ConnectionRow> {
-  const find = () => findConnection(services.store, workspaceId, kind)
-  await checkAgain(services, find(), look)
-  return find()
-}

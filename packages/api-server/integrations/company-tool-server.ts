@@ -4,8 +4,9 @@ import { measureUnasked } from '../insights/keep-measured.ts'
 import { Refusal } from '../refusal.ts'
 import { sha256 } from '../store/canonical-json.ts'
 import { inWorkspaceById } from '../trpc.ts'
-import { checkOnly, type Look } from './checks.ts'
+import type { Look } from './checks.ts'
 import { connectionsOf, findConnection, putConnection, removeConnection } from './connection.ts'
+import { checkingOf } from './only-connection.ts'
 import type { CompanyMcpConnection } from './records.ts'
 import { addressOf, companyServerRecord, look, urlOf } from './tool-server/company-server.ts'
 import { webAddress } from './web-address.ts'
@@ -53,11 +54,7 @@ export const checkToolServer: Look = async (services, row) => {
   return (await look(services, row.workspace_id, { url, token })).check
 }
 
-export const checkCompanyMcpConnection = inWorkspaceById.mutation(
-  async ({ ctx }): Promise<CompanyMcpConnection> => {
-    return companyServerRecord(await checkOnly(ctx, ctx.workspace.id, KIND, checkToolServer))
-  },
-)
+export const checkCompanyMcpConnection = checkingOf(KIND, checkToolServer, companyServerRecord)
 
 export const removeCompanyMcpConnection = inWorkspaceById.mutation(({ ctx }): void => {
   const connection = findConnection(ctx.store, ctx.workspace.id, KIND)

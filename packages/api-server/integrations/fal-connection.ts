@@ -4,18 +4,11 @@ import { Refusal } from '../refusal.ts'
 import { sha256 } from '../store/canonical-json.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspaceById } from '../trpc.ts'
-import { checkOnly, type Look } from './checks.ts'
-import {
-  type ConnectionRow,
-  connectionRecord,
-  connectionsOf,
-  findConnection,
-  putConnection,
-  removeConnection,
-  secretOf,
-} from './connection.ts'
+import type { Look } from './checks.ts'
+import { type ConnectionRow, connectionRecord, connectionsOf, putConnection, secretOf } from './connection.ts'
 import { type FalAccess, readFal } from './fal/ask-fal.ts'
 import { noticeFor } from './notice.ts'
+import { checkingOf, removalOf } from './only-connection.ts'
 import type { FalConnection } from './records.ts'
 
 const KIND = 'fal'
@@ -51,14 +44,8 @@ export const saveFalConnection = inWorkspaceById
 
 export const checkFal: Look = (services, row) => check(services, secretOf(services, row)!)
 
-export const checkFalConnection = inWorkspaceById.mutation(
-  async ({ ctx }): Promise<FalConnection> =>
-    falRecord(await checkOnly(ctx, ctx.workspace.id, KIND, checkFal)),
-)
-
-export const removeFalConnection = inWorkspaceById.mutation(({ ctx }): void =>
-  removeConnection(ctx, findConnection(ctx.store, ctx.workspace.id, KIND)),
-)
+export const checkFalConnection = checkingOf(KIND, checkFal, falRecord)
+export const removeFalConnection = removalOf(KIND)
 
 export function falAccess(services: Means, workspaceId: string): FalAccess {
   const [row] = connectionsOf(services.store, workspaceId, KIND)

@@ -12,12 +12,11 @@ import {
   checkOf,
   connectionRecord,
   connectionsOf,
-  findConnection,
   putConnection,
-  removeConnection,
   secretOf,
 } from './connection.ts'
 import { noticeFor, noticing } from './notice.ts'
+import { removalOf } from './only-connection.ts'
 import type { GmailConnection } from './records.ts'
 
 export const GMAIL = { outbox: 'smtps://smtp.gmail.com:465', inbox: 'imaps://imap.gmail.com:993' }
@@ -99,9 +98,7 @@ export const saveGmailConnection = inWorkspaceById
     )
   })
 
-export const removeGmailConnection = inWorkspaceById.mutation(({ ctx }): void =>
-  removeConnection(ctx, findConnection(ctx.store, ctx.workspace.id, KIND)),
-)
+export const removeGmailConnection = removalOf(KIND)
 
 export interface Letter {
   to: string

@@ -4,20 +4,19 @@ import { Refusal } from '../refusal.ts'
 import { canonicalJson, sha256 } from '../store/canonical-json.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspaceById } from '../trpc.ts'
-import { checkOnly, type Look } from './checks.ts'
+import type { Look } from './checks.ts'
 import {
   type ConnectionRow,
   checkOf,
   connectionRecord,
   connectionsOf,
-  findConnection,
   isUnchanged,
   putConnection,
-  removeConnection,
   secretOf,
 } from './connection.ts'
 import { linearTeams } from './linear/linear-teams.ts'
 import { noticeFor } from './notice.ts'
+import { checkingOf, removalOf } from './only-connection.ts'
 import type { LinearConnection } from './records.ts'
 
 const KIND = 'linear'
@@ -68,14 +67,8 @@ export const checkLinear: Look = async (services, row) => {
   return { at: services.store.now().toISOString(), error: null }
 }
 
-export const checkLinearConnection = inWorkspaceById.mutation(
-  async ({ ctx }): Promise<LinearConnection> =>
-    linearRecord(await checkOnly(ctx, ctx.workspace.id, KIND, checkLinear)),
-)
-
-export const removeLinearConnection = inWorkspaceById.mutation(({ ctx }): void =>
-  removeConnection(ctx, findConnection(ctx.store, ctx.workspace.id, KIND)),
-)
+export const checkLinearConnection = checkingOf(KIND, checkLinear, linearRecord)
+export const removeLinearConnection = removalOf(KIND)
 
 /** Opens the connection for reading these teams; refused when it isn't the one that the founder looked at. */
 export function linearAccess(

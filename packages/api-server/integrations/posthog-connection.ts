@@ -5,17 +5,10 @@ import { Refusal } from '../refusal.ts'
 import { sha256 } from '../store/canonical-json.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspaceById } from '../trpc.ts'
-import { checkOnly, type Look } from './checks.ts'
-import {
-  type ConnectionRow,
-  connectionRecord,
-  connectionsOf,
-  findConnection,
-  putConnection,
-  removeConnection,
-  secretOf,
-} from './connection.ts'
+import type { Look } from './checks.ts'
+import { type ConnectionRow, connectionRecord, connectionsOf, putConnection, secretOf } from './connection.ts'
 import { noticeFor } from './notice.ts'
+import { checkingOf, removalOf } from './only-connection.ts'
 import { askPosthog, type PosthogAccess } from './posthog/ask-posthog.ts'
 import type { PosthogConnection } from './records.ts'
 import { webAddress } from './web-address.ts'
@@ -71,14 +64,8 @@ export const savePosthogConnection = inWorkspaceById
 
 export const checkPosthog: Look = (services, row) => check(services, accessOf(services, row))
 
-export const checkPosthogConnection = inWorkspaceById.mutation(
-  async ({ ctx }): Promise<PosthogConnection> =>
-    posthogRecord(await checkOnly(ctx, ctx.workspace.id, KIND, checkPosthog)),
-)
-
-export const removePosthogConnection = inWorkspaceById.mutation(({ ctx }): void =>
-  removeConnection(ctx, findConnection(ctx.store, ctx.workspace.id, KIND)),
-)
+export const checkPosthogConnection = checkingOf(KIND, checkPosthog, posthogRecord)
+export const removePosthogConnection = removalOf(KIND)
 
 const accessOf = (services: Means, row: ConnectionRow): PosthogAccess => ({
   ...configurationOf(row),

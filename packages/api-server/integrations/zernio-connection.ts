@@ -5,17 +5,16 @@ import { keepAccounts, lastPublishing } from '../social/publishing.ts'
 import { canonicalJson, sha256 } from '../store/canonical-json.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspaceById } from '../trpc.ts'
-import { checkOnly, type Look } from './checks.ts'
+import type { Look } from './checks.ts'
 import {
   type ConnectionRow,
   connectionRecord,
   connectionsOf,
-  findConnection,
   isUnchanged,
   putConnection,
-  removeConnection,
   secretOf,
 } from './connection.ts'
+import { checkingOf, removalOf } from './only-connection.ts'
 import type { ZernioConnection } from './records.ts'
 import { createProfile, readAccounts, readProfiles } from './zernio/accounts.ts'
 import type { ZernioAccess } from './zernio/ask-zernio.ts'
@@ -128,11 +127,5 @@ export const checkZernio: Look = async (services, row) => {
   return { at: services.store.now().toISOString(), error: null }
 }
 
-export const checkZernioConnection = inWorkspaceById.mutation(
-  async ({ ctx }): Promise<ZernioConnection> =>
-    zernioRecord(await checkOnly(ctx, ctx.workspace.id, KIND, checkZernio)),
-)
-
-export const removeZernioConnection = inWorkspaceById.mutation(({ ctx }): void =>
-  removeConnection(ctx, findConnection(ctx.store, ctx.workspace.id, KIND)),
-)
+export const checkZernioConnection = checkingOf(KIND, checkZernio, zernioRecord)
+export const removeZernioConnection = removalOf(KIND)

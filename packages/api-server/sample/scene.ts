@@ -33,14 +33,9 @@ export const used = (
   metadata: { args, result, isError },
 })
 
-export const noted = (
-  type: 'thinking' | 'agent_note' | 'agent_spawn' | 'error',
-  title: string,
-  description?: string,
-): Entry => ({
+export const noted = (type: 'thinking' | 'agent_note' | 'agent_spawn' | 'error', title: string): Entry => ({
   kind: 'event',
   id: randomUUID(),
   type,
   title,
-  description,
 })

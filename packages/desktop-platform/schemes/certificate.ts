@@ -22,7 +22,8 @@ export interface Certificate {
   pin: string
 }
 
-export function createCertificate(now = Date.now()): Certificate {
+export function createCertificate(): Certificate {
+  const now = Date.now()
   const { privateKey, publicKey } = crypto.generateKeyPairSync('ec', { namedCurve: 'P-256' })
   const spki = publicKey.export({ type: 'spki', format: 'der' })
   const algorithm = sequence(ECDSA_WITH_SHA256)

@@ -14,10 +14,10 @@ const QUIET = {
 }
 
 /** Reads with git; what a repository's own settings would start stays off. */
-export async function git(root: string, args: string[], maxBuffer = 64 * 1024 * 1024) {
+export async function git(root: string, args: string[]) {
   const at = ['-C', root]
   const { environment } = await harmlessSettings([at])
   const env = { ...safeEnvironment(), ...QUIET, ...environment }
-  const { stdout } = await run('git', [...at, ...args], { env, maxBuffer })
+  const { stdout } = await run('git', [...at, ...args], { env, maxBuffer: 64 * 1024 * 1024 })
   return stdout
 }

@@ -34,7 +34,7 @@ export const payloadOf = <Kind extends ActionKind>({ type, payload }: Action, ki
   type === kind ? (payload as PayloadOf<Kind>) : null
 
 /** What kind of thing is decided, for the middle of a sentence. */
-export const actionName = (type: string) => definitionOf(type)?.name ?? `“${type.replaceAll('_', ' ')}”`
+const actionName = (type: string) => definitionOf(type)?.name ?? `“${type.replaceAll('_', ' ')}”`
 
 const LONGEST_SUBJECT = 100
 
@@ -49,8 +49,8 @@ export function actionReference(type: string, payload: StoredPayload): string {
 export const isRevisable = (type: string) => definitionOf(type)?.revisable === true
 
 /** What an approval of this very payload does; null where its card must show that in another way. */
-export const actionEffect = ({ type, payload }: Action, now = new Date()): string | null =>
-  definitionOf(type)?.effect?.(payload, now) ?? null
+export const actionEffect = ({ type, payload }: Action): string | null =>
+  definitionOf(type)?.effect?.(payload, new Date()) ?? null
 
 /** What its proposer says about it, or what it holds. */
 export function actionDetail(type: string, payload: StoredPayload | null | undefined): string {

@@ -52,9 +52,12 @@ export async function adoptNativeSourceProject(input: {
 
   return store.createFilledSet(input.name, input.workspaceSlug, {}, async id => {
     const workspaceRoot = store.workspacePath(id)
-    // A link could lead anywhere, and would be read as the project's own file.
-    const isOwn = (from: string, entry = basename(from)) => !LEFT_OUT.has(entry)
-    cpSync(project, workspaceRoot, { recursive: true, dereference: false, filter: from => isOwn(from) })
+    cpSync(project, workspaceRoot, {
+      recursive: true,
+      // A link could lead anywhere, and what it leads to would be read as the project's own file.
+      dereference: false,
+      filter: from => !LEFT_OUT.has(basename(from)),
+    })
     mkdirSync(store.setPath(id, 'native-author'), { mode: 0o700 })
     cpSync(join(project, SESSIONS, sessionFile), store.setPath(id, 'native-author', sessionFile))
     writeSourceContext(store, id, source)

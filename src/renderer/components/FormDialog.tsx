@@ -14,7 +14,6 @@ export interface FormDialogProps {
   changed?: boolean
   busy?: boolean
   error?: string | null
-  wide?: boolean
   onSubmit(): void
   onClose(): void
   children: ReactNode
@@ -23,7 +22,7 @@ export interface FormDialogProps {
 /** A short form over the window. Longer ones, and those that one looks things up for, belong on a screen. */
 export function FormDialog(props: FormDialogProps) {
   const { title, description, submitLabel, busyLabel = 'Saving…', incomplete, changed, busy, error } = props
-  const { wide, onSubmit, onClose, children } = props
+  const { onSubmit, onClose, children } = props
   const [leaving, setLeaving] = useState(false)
   const close = () => {
     if (busy) return
@@ -31,7 +30,7 @@ export function FormDialog(props: FormDialogProps) {
     else onClose()
   }
   return (
-    <DialogFrame title={title} description={description} wide={wide} onDismiss={close}>
+    <DialogFrame title={title} description={description} onDismiss={close}>
       <form
         className={styles.form}
         onChange={() => setLeaving(false)}

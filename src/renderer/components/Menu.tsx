@@ -3,28 +3,20 @@ import type { ReactNode } from 'react'
 import { classes } from './classes.ts'
 import { FloatingPlace } from './FloatingPlace.tsx'
 import floating from './floating.module.css'
-import { KeyHint } from './KeyHint.tsx'
 
 export interface MenuProps {
   /** The button that opens it. */
   trigger: ReactNode
-  align?: 'start' | 'end'
-  className?: string
   children: ReactNode
 }
 
 /** What else can be done here. Arrows, first letters, Enter and Escape work as in any menu. */
-export const Menu = ({ trigger, align = 'end', className, children }: MenuProps) => (
+export const Menu = ({ trigger, children }: MenuProps) => (
   <DropdownMenu.Root modal={false}>
     <DropdownMenu.Trigger asChild>{trigger}</DropdownMenu.Trigger>
     <DropdownMenu.Portal>
       <FloatingPlace>
-        <DropdownMenu.Content
-          align={align}
-          sideOffset={4}
-          collisionPadding={8}
-          className={classes(floating.menu, className)}
-        >
+        <DropdownMenu.Content align="end" sideOffset={4} collisionPadding={8} className={floating.menu}>
           {children}
         </DropdownMenu.Content>
       </FloatingPlace>
@@ -33,25 +25,13 @@ export const Menu = ({ trigger, align = 'end', className, children }: MenuProps)
 )
 
 export interface MenuItemProps {
-  icon?: ReactNode
-  /** Its shortcut, as "⌘K". */
-  keys?: string
   danger?: boolean
-  disabled?: boolean
   onSelect(): void
   children: ReactNode
 }
 
-export const MenuItem = ({ icon, keys, danger, disabled, onSelect, children }: MenuItemProps) => (
-  <DropdownMenu.Item
-    className={classes(floating.item, danger && floating.danger)}
-    disabled={disabled}
-    onSelect={onSelect}
-  >
-    {icon}
+export const MenuItem = ({ danger, onSelect, children }: MenuItemProps) => (
+  <DropdownMenu.Item className={classes(floating.item, danger && floating.danger)} onSelect={onSelect}>
     {children}
-    {keys && <KeyHint keys={keys} />}
   </DropdownMenu.Item>
 )
-
-export const MenuRule = () => <DropdownMenu.Separator className={floating.rule} />

@@ -1,9 +1,10 @@
 // Once a day the server brings the recorded measurements up to date: the first view that is opened asks for it, and
 // all views show how it went.
 import type { InsightsState } from '@quorvane/api-server'
-import { useEffect, useSyncExternalStore } from 'react'
+import { useEffect } from 'react'
 import { useTRPC, useTRPCClient } from '../lib/api.ts'
 import { apiErrorMessage } from '../lib/errors.ts'
+import { sharedState } from '../lib/shared-state.ts'
 import { useRefresh } from './refresh.ts'
 
 interface CatchUp {
@@ -11,17 +12,8 @@ interface CatchUp {
   error: string | null
 }
 
-const catchUps = new Map<string, CatchUp>()
-const listeners = new Set<() => void>()
-
-function setCatchUp(key: string, state: CatchUp) {
-  catchUps.set(key, state)
-  for (const listener of listeners) listener()
-}
-function subscribe(listener: () => void) {
-  listeners.add(listener)
-  return () => void listeners.delete(listener)
-}
+const catchUps = sharedState<ReadonlyMap<string, CatchUp>>(new Map())
+const setCatchUp = (key: string, state: CatchUp) => catchUps.set(new Map(catchUps.get()).set(key, state))
 
 /** One for each latest measurement and day of this device. */
 function catchUpKey(snapshotId: string): string {
@@ -38,7 +30,7 @@ export function useCatchUp(workspaceSlug: string, insights: InsightsState | unde
   const isActive = insights?.connection?.status === 'Active'
   const key = snapshotId && catchUpKey(snapshotId)
   useEffect(() => {
-    if (!key || !isActive || catchUps.has(key)) return
+    if (!key || !isActive || catchUps.get().has(key)) return
     setCatchUp(key, { pending: true, error: null })
     client.catchUpInsights.mutate({ workspaceSlug }).then(
       () => {
@@ -52,5 +44,6 @@ export function useCatchUp(workspaceSlug: string, insights: InsightsState | unde
         }),
     )
   }, [key, isActive, workspaceSlug, client, refresh, trpc])
-  return useSyncExternalStore(subscribe, () => (key ? catchUps.get(key) : undefined))
+  const all = catchUps.useValue()
+  return key ? all.get(key) : undefined
 }

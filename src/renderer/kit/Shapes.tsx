@@ -1,4 +1,4 @@
-import { Ellipsis, PanelRight, Trash2 } from 'lucide-react'
+import { Ellipsis, PanelRight } from 'lucide-react'
 import { useState } from 'react'
 import { Button, IconButton } from '../components/Button.tsx'
 import { Chip } from '../components/Chip.tsx'
@@ -12,7 +12,7 @@ import { Setting, SettingList } from '../components/layout/SettingList.tsx'
 import { TopBar } from '../components/layout/TopBar.tsx'
 import { List } from '../components/list/List.tsx'
 import { ListRow } from '../components/list/ListRow.tsx'
-import { Menu, MenuItem, MenuRule } from '../components/Menu.tsx'
+import { Menu, MenuItem } from '../components/Menu.tsx'
 import { Notice } from '../components/Notice.tsx'
 import { SaveState } from '../components/SaveState.tsx'
 import { Section } from '../components/Section.tsx'
@@ -144,14 +144,8 @@ function OneRoom() {
                     </IconButton>
                   }
                 >
-                  <MenuItem keys="⌘E" onSelect={() => {}}>
-                    Rename
-                  </MenuItem>
-                  <MenuItem disabled onSelect={() => {}}>
-                    Share
-                  </MenuItem>
-                  <MenuRule />
-                  <MenuItem danger icon={<Trash2 />} onSelect={() => {}}>
+                  <MenuItem onSelect={() => {}}>Rename</MenuItem>
+                  <MenuItem danger onSelect={() => {}}>
                     Delete…
                   </MenuItem>
                 </Menu>

@@ -27,10 +27,6 @@ export const States = () => (
     </Section>
     <Section label="Waiting">
       <Skeleton rows={3} />
-      <br />
-      <Skeleton shape="board" rows={3} />
-      <br />
-      <Skeleton shape="text" rows={3} />
       <div className={styles.row}>
         Compact <LoadingIndicator compact />
         {SAVING.map(state => (

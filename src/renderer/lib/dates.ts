@@ -70,5 +70,5 @@ export function otherClock(zone: string, at: Instant = Date.now()): string {
 }
 
 /** When a schedule comes next, by its own clock. */
-export const formatPlanned = (value: Instant, zone: string, now: Instant = Date.now()) =>
-  [formatDateTime(value, now, zone), otherClock(zone, value)].filter(Boolean).join(', ')
+export const formatPlanned = (value: Instant, zone: string) =>
+  [formatDateTime(value, Date.now(), zone), otherClock(zone, value)].filter(Boolean).join(', ')

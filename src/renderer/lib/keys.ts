@@ -32,11 +32,11 @@ export type KeyActions = Partial<Record<string, () => unknown>>
  * The single-letter keys of a screen ("j", "a"), wherever the focus is but in a text. Nothing happens while a
  * word is being composed, with a modifier held, or when something nearer has already taken the key.
  */
-export function useKeys(actions: KeyActions, enabled = true) {
+export function useKeys(actions: KeyActions) {
   useKeydown(press => {
     if (press.defaultPrevented || press.isComposing || press.metaKey || press.ctrlKey || press.altKey) return
     if (press.target instanceof Element && press.target.closest(`${WRITES}, ${OPEN_LIST}`)) return
     const act = actions[press.key.length === 1 ? press.key.toLowerCase() : press.key]
     if (act && act() !== false) press.preventDefault()
-  }, enabled)
+  })
 }

@@ -1,6 +1,6 @@
 // Two refusals concern the whole window, whichever screen asked: an expired session and a client that is too old.
 import { TRPCClientError } from '@trpc/client'
-import { useSyncExternalStore } from 'react'
+import { sharedState } from './shared-state.ts'
 
 export interface SessionGateState {
   /** The message of the refusal that demanded a newer client. */
@@ -8,29 +8,19 @@ export interface SessionGateState {
   sessionExpired: boolean
 }
 
-let state: SessionGateState = { updateRequired: null, sessionExpired: false }
-const listeners = new Set<() => void>()
-
-function write(change: Partial<SessionGateState>) {
-  state = { ...state, ...change }
-  for (const listener of listeners) listener()
-}
+const state = sharedState<SessionGateState>({ updateRequired: null, sessionExpired: false })
+const write = (change: Partial<SessionGateState>) => state.set({ ...state.get(), ...change })
 
 export const sessionGate = {
-  get: () => state,
-  subscribe(listener: () => void) {
-    listeners.add(listener)
-    return () => {
-      listeners.delete(listener)
-    }
-  },
+  get: state.get,
+  subscribe: state.subscribe,
   /** The gate has acted on the expiry. */
   acknowledgeExpiry: () => write({ sessionExpired: false }),
   /** For tests: the state of a window that has just opened. */
   reset: () => write({ updateRequired: null, sessionExpired: false }),
 }
 
-export const useSessionGate = () => useSyncExternalStore(sessionGate.subscribe, sessionGate.get)
+export const useSessionGate = state.useValue
 
 /** Reads one failed call on its way to the screen that asked. */
 export function observeApiError(error: unknown): void {

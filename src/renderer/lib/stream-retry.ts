@@ -12,7 +12,7 @@ const LONGEST_WAIT = 5_000
 /** Milliseconds before the n-th retry in a row. */
 export const retryDelay = (retry: number) => Math.min(1_000 * 2 ** (retry - 1), LONGEST_WAIT)
 
-export const isRefusal = (error: TRPCClientError<AnyRouter>) => REFUSED.has(error.data?.code ?? '')
+const isRefusal = (error: TRPCClientError<AnyRouter>) => REFUSED.has(error.data?.code ?? '')
 
 const resume = (op: Operation, lastEventId: string | undefined): Operation =>
   lastEventId === undefined ? op : { ...op, input: { ...(op.input as object), lastEventId } }

@@ -1,19 +1,9 @@
-import { useSyncExternalStore } from 'react'
+import { sharedState } from './shared-state.ts'
 
 // In memory alone: a restart always shows the rail.
-let zen = false
-const listeners = new Set<() => void>()
+const zen = sharedState(false)
 
-export function setZen(next: boolean) {
-  if (next === zen) return
-  zen = next
-  for (const listener of listeners) listener()
-}
-
-function subscribe(listener: () => void) {
-  listeners.add(listener)
-  return () => listeners.delete(listener)
-}
+export const setZen = zen.set
 
 /** Whether the rail is hidden to leave a canvas the whole width. */
-export const useZen = () => useSyncExternalStore(subscribe, () => zen)
+export const useZen = zen.useValue

@@ -1,5 +1,5 @@
-// The words of a letter that came as a page only, in one pass however hostile it is.
-import { type Token, Tokenizer, TokenizerMode } from 'parse5'
+// The words of a letter that came as a page only.
+import { readTags } from '../../read-tags.ts'
 
 const BLOCKS = new Set('address article div h1 h2 h3 h4 h5 h6 hr li ol p pre section table tr ul'.split(' '))
 /** Nobody reads what these hold. */
@@ -19,41 +19,27 @@ export function letterText(html: string): string {
   const breakLine = () => {
     if (line) endLine()
   }
-  const text = ({ chars }: Token.CharacterToken) => {
-    const words = chars.replace(/\s+/g, ' ')
-    if (!unseen && (line || words !== ' ')) line += words
-  }
-  const ignore = () => {}
-  const tokenizer = new Tokenizer(
-    {},
-    {
-      onStartTag({ tagName }) {
-        if (UNSEEN.has(tagName)) unseen ??= tagName
-        if (tagName === 'script' || tagName === 'style')
-          tokenizer.state = tagName === 'script' ? TokenizerMode.SCRIPT_DATA : TokenizerMode.RAWTEXT
-        tokenizer.lastStartTagName = tagName
-        if (tagName === 'br') endLine()
-        else if (tagName === 'blockquote') {
-          breakLine()
-          quotes++
-        } else if (BLOCKS.has(tagName)) breakLine()
-      },
-      onEndTag({ tagName }) {
-        if (tagName === unseen) unseen = null
-        if (tagName === 'blockquote') {
-          breakLine()
-          quotes = Math.max(0, quotes - 1)
-        } else if (BLOCKS.has(tagName)) breakLine()
-      },
-      onCharacter: text,
-      onWhitespaceCharacter: text,
-      onNullCharacter: ignore,
-      onComment: ignore,
-      onDoctype: ignore,
-      onEof: ignore,
+  readTags(html, {
+    onStart({ tagName }) {
+      if (UNSEEN.has(tagName)) unseen ??= tagName
+      if (tagName === 'br') endLine()
+      else if (tagName === 'blockquote') {
+        breakLine()
+        quotes++
+      } else if (BLOCKS.has(tagName)) breakLine()
     },
-  )
-  tokenizer.write(html, true)
+    onEnd({ tagName }) {
+      if (tagName === unseen) unseen = null
+      if (tagName === 'blockquote') {
+        breakLine()
+        quotes = Math.max(0, quotes - 1)
+      } else if (BLOCKS.has(tagName)) breakLine()
+    },
+    onText(text) {
+      const words = text.replace(/\s+/g, ' ')
+      if (!unseen && (line || words !== ' ')) line += words
+    },
+  })
   endLine()
   return lines.join('\n').trim()
 }

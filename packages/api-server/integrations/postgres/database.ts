@@ -10,7 +10,7 @@ interface Configuration extends Omit<DatabaseAddress, 'password'> {
   label: string
 }
 
-export const configurationOf = (row: ConnectionRow) => JSON.parse(row.configuration) as Configuration
+const configurationOf = (row: ConnectionRow) => JSON.parse(row.configuration) as Configuration
 
 export function databaseRecord(row: ConnectionRow): PostgresConnection {
   const { encryption: _, ...configuration } = configurationOf(row)

@@ -37,8 +37,8 @@ export async function readRows(
 }
 
 /** Signs in and asks nothing. */
-export const tryDatabase = (address: DatabaseAddress, ms: number = OPERATING_LIMITS.queryMs) =>
-  withDatabase(address, ms, async () => {})
+export const tryDatabase = (address: DatabaseAddress) =>
+  withDatabase(address, OPERATING_LIMITS.queryMs, async () => {})
 
 async function withDatabase<Result>(
   { encryption, ...address }: DatabaseAddress,

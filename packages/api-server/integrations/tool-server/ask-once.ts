@@ -7,7 +7,7 @@ import type { ToolServer } from './connect.ts'
 export type Reply = NonNullable<OperationOutcome['reply']>
 
 /** What a tool answered, as an object or as a text of JSON. */
-export function answerOf({ structuredContent, content: [content] }: CallToolResult): unknown {
+function answerOf({ structuredContent, content: [content] }: CallToolResult): unknown {
   return structuredContent ?? JSON.parse(content?.type === 'text' ? content.text : 'null')
 }
 

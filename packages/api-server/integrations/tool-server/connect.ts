@@ -19,7 +19,7 @@ export interface ToolServer {
 }
 
 /** By which a server knows a repeated request, also where the operation has no field for it. */
-export const REQUEST_KEY = 'quorvane/request-key'
+const REQUEST_KEY = 'quorvane/request-key'
 
 const MOST_TOOLS = 500
 const CALL_MS = 60_000
@@ -38,7 +38,6 @@ async function loadProtocol() {
 export async function withToolServer<Result>(
   { url, token, notice }: ToolServerAddress,
   work: (server: ToolServer) => Promise<Result>,
-  ms: number = OPERATING_LIMITS.queryMs,
 ): Promise<Result> {
   const {
     Client,
@@ -70,7 +69,7 @@ export async function withToolServer<Result>(
       throw fault
     }
   }
-  const until = Date.now() + ms
+  const until = Date.now() + OPERATING_LIMITS.queryMs
   const limit = () => ({ timeout: Math.max(1, until - Date.now()) })
   const everyTool = async () => {
     const { rows, isComplete } = await readPages(

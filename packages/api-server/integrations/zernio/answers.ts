@@ -3,7 +3,7 @@ import { z } from 'zod'
 import { changeZernio, type Sent, type ZernioAccess } from './ask-zernio.ts'
 
 /** What proves that words went out, or that a comment was dealt with. */
-export const wordsSent = z.object({ success: z.literal(true) }).transform(() => ({}))
+const wordsSent = z.object({ success: z.literal(true) }).transform(() => ({}))
 const commentChanged = z.object({ status: z.literal('success') }).transform(() => ({}))
 
 interface Words {

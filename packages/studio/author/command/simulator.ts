@@ -15,11 +15,11 @@ export const SIMULATOR_TOOLS = [
   'button',
 ]
 
-export const simulatorServer = (searchPath = process.env.PATH) => ({
+export const simulatorServer = () => ({
   command: 'npx',
   args: ['-y', 'mobilebuildmcp@2.7.1', 'mcp'],
   env: {
-    PATH: ['/opt/homebrew/bin', '/usr/local/bin', searchPath].filter(Boolean).join(':'),
+    PATH: ['/opt/homebrew/bin', '/usr/local/bin', process.env.PATH].filter(Boolean).join(':'),
     MOBILEBUILDMCP_ENABLED_WORKFLOWS: 'simulator-management,ui-automation',
     MOBILEBUILDMCP_SENTRY_DISABLED: 'true',
   },

@@ -1,9 +1,7 @@
 // The tool's own session of each model, which the project's next turn goes on with.
-import { randomUUID } from 'node:crypto'
-import { rename, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import { isRecord } from '@shared/studio/record.ts'
-import { jsonText, readJson } from '../../workspace/files/json.ts'
+import { readJson, writePrivateJson } from '../../workspace/files/json.ts'
 
 export interface SessionMemory {
   read(): string | undefined
@@ -19,10 +17,7 @@ export function sessionMemory(folder: string, modelId: string): SessionMemory {
       return isOurs && typeof record.sessionId === 'string' ? record.sessionId || undefined : undefined
     },
     async save(sessionId) {
-      const temporary = `${file}.tmp-${randomUUID()}`
-      const record = { modelId, sessionId, updatedAt: new Date().toISOString() }
-      await writeFile(temporary, jsonText(record), { flag: 'wx', mode: 0o600 })
-      await rename(temporary, file)
+      writePrivateJson(file, { modelId, sessionId, updatedAt: new Date().toISOString() })
     },
   }
 }

@@ -11,7 +11,7 @@ export function styleOf(element: Element): CSSStyleDeclaration {
 
 export const boxOf = (element: Element) => element.getBoundingClientRect()
 
-export function* withAncestors(element: Element | null): Generator<Element> {
+function* withAncestors(element: Element | null): Generator<Element> {
   for (let at = element; at; at = at.parentElement) yield at
 }
 

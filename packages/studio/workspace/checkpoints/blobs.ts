@@ -37,11 +37,7 @@ export const verifyBlob = (store: ProjectReads, setId: string, reference: BlobRe
 const blobPath = (folder: string, { sha256 }: BlobReference) => folder + sep + sha256
 
 /** Like reading, without a second look at a blob that is unchanged since it was last proved. */
-export function proveBlob(
-  folder: string,
-  reference: BlobReference,
-  entry = blobEntry(folder, reference),
-): void {
+function proveBlob(folder: string, reference: BlobReference, entry = blobEntry(folder, reference)): void {
   const hash = entry && knownHash(blobPath(folder, reference), entry)
   if (hash !== reference.sha256 || entry?.size !== reference.bytes) readBlob(folder, reference)
 }

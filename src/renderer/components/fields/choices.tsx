@@ -20,18 +20,17 @@ export const CheckField = ({ label, hint, onChange, ...input }: CheckFieldProps)
 
 export interface RadioFieldProps<Value extends string> {
   label: ReactNode
-  options: readonly { value: Value; label: ReactNode; hint?: ReactNode; disabled?: boolean }[]
+  options: readonly { value: Value; label: ReactNode; hint?: ReactNode }[]
   value: Value | null
   onChange(value: Value): void
-  disabled?: boolean
 }
 
 /** One of a few, all of them visible; more than five belong into a select. */
 export function RadioField<Value extends string>(props: RadioFieldProps<Value>) {
-  const { label, options, value, onChange, disabled } = props
+  const { label, options, value, onChange } = props
   const name = useId()
   return (
-    <fieldset className={styles.field} disabled={disabled}>
+    <fieldset className={styles.field}>
       <legend className={styles.label}>{label}</legend>
       {options.map(option => (
         <label key={option.value} className={styles.choice}>
@@ -39,7 +38,6 @@ export function RadioField<Value extends string>(props: RadioFieldProps<Value>) 
             type="radio"
             name={name}
             checked={option.value === value}
-            disabled={option.disabled}
             onChange={() => onChange(option.value)}
           />
           <span>

@@ -24,14 +24,12 @@ export interface ListRowProps {
   actions?: ReactNode
   /** Under the row: a small form of its own, or why a change of it was refused. */
   below?: ReactNode
-  /** Names the row for links and tests that must find it again. */
-  id?: string
-  /** The same for its link, as { 'data-case-link': id }. */
+  /** Names its link for whoever must find it again, as { 'data-case-link': id }. */
   marks?: Record<`data-${string}`, string>
 }
 
 export const ListRow = memo(function ListRow(props: ListRowProps) {
-  const { to, onOpen, lead, title, detail, cells = [], current, unread, actions, below, id } = props
+  const { to, onOpen, lead, title, detail, cells = [], current, unread, actions, below } = props
   const { before, quiet, marks } = props
   const words = (
     <>
@@ -63,7 +61,7 @@ export const ListRow = memo(function ListRow(props: ListRowProps) {
     ...marks,
   }
   return (
-    <li id={id} className={styles.row} data-unread={unread} data-quiet={quiet || undefined}>
+    <li className={styles.row} data-unread={unread} data-quiet={quiet || undefined}>
       {before}
       {to === undefined ? (
         <button type="button" {...shared} onClick={onOpen}>

@@ -67,8 +67,6 @@ export function useMovableSending(
 
   return {
     ...room,
-    /** The room, as long as the founder is in it. */
-    here,
     offer,
     dropOffer: () => setOffer(null),
     switchingDevice,

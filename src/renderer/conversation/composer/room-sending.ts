@@ -90,6 +90,12 @@ export function useRoomSending({
     setError,
     canSend: text !== '' || shots.length > 0,
 
+    /** Something else that the composer offers; its failure shows there. */
+    async change(work: Promise<unknown>, fallback: string) {
+      setError(null)
+      await work.catch(cause => setError(failureMessage(cause, fallback)))
+    },
+
     async send() {
       if (!text && shots.length === 0) return
       const snapshot = draft.capture()

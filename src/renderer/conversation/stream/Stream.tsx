@@ -12,7 +12,6 @@ import {
   useRef,
   useState,
 } from 'react'
-import { classes } from '../../components/classes.ts'
 import { isPlain } from '../../lib/keys.ts'
 import { useDrawnRows } from './drawn-rows.ts'
 import { keepPlace, placeOf } from './places.ts'
@@ -48,8 +47,6 @@ export interface StreamProps<Row> {
   target?: string | null
   /** Another one asks for the same target again. */
   visit?: string
-  label?: string
-  className?: string
   ref?: Ref<StreamHandle>
 }
 
@@ -57,11 +54,11 @@ export interface StreamProps<Row> {
  * The rows of a conversation in a pane that scrolls by itself. Only what is in sight is on the page; the row
  * being read stays where it is, whatever changes around it.
  */
-export function Stream<Row>({ label = 'Conversation', className, ...stream }: StreamProps<Row>) {
+export function Stream<Row>(stream: StreamProps<Row>) {
   const [pane, setPane] = useState<HTMLElement | null>(null)
   return (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must scroll by keyboard
-    <section ref={setPane} tabIndex={0} aria-label={label} className={classes(styles.pane, className)}>
+    <section ref={setPane} tabIndex={0} aria-label="Conversation" className={styles.pane}>
       {pane && <Rows key={stream.place} pane={pane} {...stream} />}
     </section>
   )
@@ -79,7 +76,7 @@ function Rows<Row>({
   keeps,
   pane,
   ref,
-}: Omit<StreamProps<Row>, 'label' | 'className'> & { pane: HTMLElement }) {
+}: StreamProps<Row> & { pane: HTMLElement }) {
   const [{ anchor, measured, unfolded }] = useState(() => placeOf(name))
   const following = useRef(anchor === null)
   /** The reader’s place, while the conversation doesn’t reach up to it yet. */

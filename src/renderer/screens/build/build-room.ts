@@ -5,7 +5,6 @@ import { useMovableSending } from '../../conversation/composer/device-offer.ts'
 import { useComposerDraft } from '../../conversation/drafts/composer-draft.ts'
 import { useBuildActions, useBuildSession } from '../../data/builds.data.ts'
 import { hasEnded } from '../../data/builds.model.ts'
-import { failureMessage } from '../../lib/errors.ts'
 import { CONTINUE, lastWords } from './build.model.ts'
 
 /** One Build with everything that its room does to it. It stays while the room moves on to another Build. */
@@ -48,12 +47,6 @@ export function useBuildRoom(sessionId: string, toEnd: () => void) {
     },
   })
 
-  /** Something else that the composer offers; its failure shows there. */
-  async function change(work: Promise<unknown>, fallback: string) {
-    room.setError(null)
-    await work.catch(cause => room.setError(failureMessage(cause, fallback)))
-  }
-
   return {
     ...room,
     session,
@@ -64,11 +57,11 @@ export function useBuildRoom(sessionId: string, toEnd: () => void) {
     note,
     commands,
     chooseEffort: (effort: EffortLevel | null) =>
-      change(actions.setEffort(sessionId, effort), 'The effort could not be changed.'),
-    withdraw: (messageId: string) => change(actions.withdraw(sessionId, messageId), 'Remove failed'),
+      room.change(actions.setEffort(sessionId, effort), 'The effort could not be changed.'),
+    withdraw: (messageId: string) => room.change(actions.withdraw(sessionId, messageId), 'Remove failed'),
     /** The next turn works there. */
     chooseFolder: (folder: string | Promise<string | null | undefined>) =>
-      change(
+      room.change(
         (async () => {
           const path = await folder
           if (path) await actions.setWorkingFolder(sessionId, path)

@@ -38,8 +38,6 @@ export function Composer({ screen, talk }: { screen: DesignScreen; talk: DesignT
       sending={locked}
       sendingLabel={generation.busy ? 'Stopping…' : 'Send'}
       stopping={false}
-      queued={[]}
-      onWithdraw={() => {}}
       canSend={draft.value.trim() !== '' || files.attachments.length > 0}
       onSend={() => talk.send(draft)}
       onStop={() => void talk.stop()}

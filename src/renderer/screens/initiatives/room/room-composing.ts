@@ -5,7 +5,6 @@ import { useMovableSending } from '../../../conversation/composer/device-offer.t
 import { useComposerDraft } from '../../../conversation/drafts/composer-draft.ts'
 import type { MissionDetail } from '../../../data/initiative-room.model.ts'
 import { useMissionActions } from '../../../data/initiatives.data.ts'
-import { failureMessage } from '../../../lib/errors.ts'
 
 const CONTINUE = 'Continue from where the last turn stopped.'
 
@@ -33,16 +32,6 @@ export function useRoomComposing(missionId: string, mission: MissionDetail | nul
     onSending: toEnd,
   })
 
-  /** Something else that the composer offers; its failure shows there. */
-  async function change(work: Promise<unknown>, fallback: string) {
-    room.setError(null)
-    try {
-      await work
-    } catch (cause) {
-      room.here()?.setError(failureMessage(cause, fallback))
-    }
-  }
-
   return {
     ...room,
     readOnly,
@@ -50,11 +39,11 @@ export function useRoomComposing(missionId: string, mission: MissionDetail | nul
     commands,
     retryTurn: () => room.resend(CONTINUE),
     withdrawing: actions.withdrawing,
-    withdraw: (messageId: string) => change(actions.withdraw(missionId, messageId), 'Remove failed'),
+    withdraw: (messageId: string) => room.change(actions.withdraw(missionId, messageId), 'Remove failed'),
     chooseModel: (model: string) =>
-      change(actions.setModel(missionId, model), 'The model could not be changed.'),
+      room.change(actions.setModel(missionId, model), 'The model could not be changed.'),
     chooseEffort: (effort: EffortLevel | null) =>
-      change(actions.setEffort(missionId, effort), 'The effort could not be changed.'),
+      room.change(actions.setEffort(missionId, effort), 'The effort could not be changed.'),
   }
 }
 export type RoomComposing = ReturnType<typeof useRoomComposing>

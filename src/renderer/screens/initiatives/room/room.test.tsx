@@ -152,6 +152,24 @@ it('hands messages back to the conversation that they were written in', async ()
 const elsewhere = () =>
   refusal('PRECONDITION_FAILED', 'Your Mac is away. Continue in the cloud?', 'SESSION_CAN_CONTINUE_IN_CLOUD')
 
+it('says on return why a message could not be taken back', async () => {
+  let refuse = () => {}
+  const taken = new Promise<never>((_, reject) => {
+    refuse = () => reject(refusal('CONFLICT', 'The agent has already taken this message.'))
+  })
+  const { user } = await openRoom(
+    { run: run('Running'), queued: [queued('a')] },
+    { withdrawMissionMessage: () => taken },
+  )
+  await user.click(await screen.findByRole('button', { name: 'Remove' }))
+  await user.click(screen.getByRole('link', { name: 'Next' }))
+  await screen.findByRole('heading', { name: 'm2' })
+  await act(async () => refuse())
+  expect(screen.queryByRole('alert')).toBeNull()
+  await user.click(screen.getByRole('link', { name: 'Back' }))
+  expect(await screen.findByRole('alert')).toHaveTextContent('The agent has already taken this message.')
+})
+
 it('offers the other device instead of a failure, and sends again there', async () => {
   let away = true
   const { user, called } = await openRoom(

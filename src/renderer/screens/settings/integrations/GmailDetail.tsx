@@ -1,55 +1,37 @@
-import type { GmailConnection } from '@quorvane/api-server'
 import { useState } from 'react'
-import { Button } from '../../../components/Button.tsx'
-import { Chip } from '../../../components/Chip.tsx'
 import { FormDialog } from '../../../components/FormDialog.tsx'
 import { TextField } from '../../../components/fields/TextField.tsx'
-import { Setting, SettingList } from '../../../components/layout/SettingList.tsx'
 import { useConnectedIntegration } from '../../../data/connected-integration.data.ts'
 import { useAttempt } from '../../../lib/attempt.ts'
+import { ConnectedService } from './ConnectedService.tsx'
 import { ConnectionDetail } from './ConnectionDetail.tsx'
-import { Disconnect } from './Disconnect.tsx'
 import { useConnectionChanges } from './integrations.data.ts'
-import styles from './integrations.module.css'
-import { LastCheck } from './LastCheck.tsx'
 import { SupportSetting } from './SupportSetting.tsx'
 
 /** The mailbox from which drafts to leads are sent, and to which customers may write. */
 export function GmailDetail() {
   const read = useConnectedIntegration('gmail')
+  const { checkGmail, removeGmail } = useConnectionChanges()
   return (
     <ConnectionDetail
       {...read}
       connect="Connect Gmail"
       why="Send your drafts to leads from your own address, and find their replies. Customers’ letters can become cases. Nothing goes out before you press Send."
-      connected={(connection, edit) => <Connected connection={connection} onEdit={edit} />}
+      connected={(connection, edit) => (
+        <ConnectedService
+          name="Gmail"
+          connection={connection}
+          label={connection.metadata.email}
+          note="With an app password, which is never shown again"
+          onEdit={edit}
+          onCheck={checkGmail}
+          onDisconnect={removeGmail}
+          afterwards="Its app password is deleted here. Drafts stay with their leads, cases stay here, and nothing changes in your mailbox."
+          settings={<SupportSetting source="gmail" />}
+        />
+      )}
       dialog={close => <MailboxDialog email={read.connection?.metadata.email ?? ''} onClose={close} />}
     />
-  )
-}
-
-function Connected({ connection, onEdit }: { connection: GmailConnection; onEdit(): void }) {
-  const { state, metadata } = connection
-  const { checkGmail, removeGmail } = useConnectionChanges()
-  return (
-    <div className={styles.detail}>
-      <SettingList>
-        <Setting label={metadata.email} note="With an app password, which is never shown again">
-          <Chip tone={state === 'ready' ? 'ok' : 'crit'}>{state === 'ready' ? 'Ready' : 'Failed'}</Chip>
-          <Button size="small" onClick={onEdit}>
-            Change…
-          </Button>
-        </Setting>
-        <LastCheck last={metadata.lastCheck} onCheck={checkGmail} fallback="Gmail could not be checked." />
-        <SupportSetting source="gmail" />
-      </SettingList>
-      <Disconnect
-        name="Gmail"
-        description="Its app password is deleted here. Drafts stay with their leads, cases stay here, and nothing changes in your mailbox."
-        onDisconnect={removeGmail}
-        fallback="Gmail could not be disconnected."
-      />
-    </div>
   )
 }
 

@@ -1,26 +1,35 @@
 import type { LinearConnection } from '@quorvane/api-server'
 import { Link } from 'react-router'
-import { Button } from '../../../components/Button.tsx'
-import { Chip } from '../../../components/Chip.tsx'
-import { Setting, SettingList } from '../../../components/layout/SettingList.tsx'
+import { Setting } from '../../../components/layout/SettingList.tsx'
 import { useConnectedIntegration } from '../../../data/connected-integration.data.ts'
+import { ConnectedService } from './ConnectedService.tsx'
 import { ConnectionDetail } from './ConnectionDetail.tsx'
-import { Disconnect } from './Disconnect.tsx'
 import { useConnectionChanges } from './integrations.data.ts'
 import styles from './integrations.module.css'
 import { KeyDialog } from './KeyDialog.tsx'
-import { LastCheck } from './LastCheck.tsx'
 
 /** Linear, from which issues are copied into Product. */
 export function LinearDetail() {
   const read = useConnectedIntegration('linear')
-  const { saveLinear } = useConnectionChanges()
+  const { saveLinear, checkLinear, removeLinear } = useConnectionChanges()
   return (
     <ConnectionDetail
       {...read}
       connect="Connect Linear"
       why="Copy issues from Linear into Product. Quorvane only reads them there."
-      connected={(connection, edit) => <Connected connection={connection} onEdit={edit} />}
+      connected={(connection, edit) => (
+        <ConnectedService
+          name="Linear"
+          connection={connection}
+          label={connection.metadata.organization}
+          note="With an API key, which is never shown again"
+          onEdit={edit}
+          onCheck={checkLinear}
+          onDisconnect={removeLinear}
+          afterwards="Its API key is deleted. Work that was copied stays in Product, and nothing changes in Linear."
+          settings={<Teams connection={connection} />}
+        />
+      )}
       dialog={close => (
         <KeyDialog
           name="Linear"
@@ -36,34 +45,15 @@ export function LinearDetail() {
   )
 }
 
-function Connected({ connection, onEdit }: { connection: LinearConnection; onEdit(): void }) {
-  const { state, metadata } = connection
-  const { organization, teams, lastCheck } = metadata
-  const { checkLinear, removeLinear } = useConnectionChanges()
-  return (
-    <div className={styles.detail}>
-      <SettingList>
-        <Setting label={organization} note="With an API key, which is never shown again">
-          <Chip tone={state === 'ready' ? 'ok' : 'crit'}>{state === 'ready' ? 'Ready' : 'Failed'}</Chip>
-          <Button size="small" onClick={onEdit}>
-            Change…
-          </Button>
-        </Setting>
-        <Setting label="Teams" note={teams.map(team => team.name).join(', ') || 'The key reaches no team.'}>
-          {teams.length > 0 && state === 'ready' && (
-            <Link to="/product" className={styles.link}>
-              Import in Product
-            </Link>
-          )}
-        </Setting>
-        <LastCheck last={lastCheck} onCheck={checkLinear} fallback="Linear could not be checked." />
-      </SettingList>
-      <Disconnect
-        name="Linear"
-        description="Its API key is deleted. Work that was copied stays in Product, and nothing changes in Linear."
-        onDisconnect={removeLinear}
-        fallback="Linear could not be disconnected."
-      />
-    </div>
-  )
-}
+const Teams = ({ connection: { state, metadata } }: { connection: LinearConnection }) => (
+  <Setting
+    label="Teams"
+    note={metadata.teams.map(team => team.name).join(', ') || 'The key reaches no team.'}
+  >
+    {metadata.teams.length > 0 && state === 'ready' && (
+      <Link to="/product" className={styles.link}>
+        Import in Product
+      </Link>
+    )}
+  </Setting>
+)

@@ -1,26 +1,39 @@
 import type { PosthogConnection } from '@quorvane/api-server'
 import { useState } from 'react'
-import { Button } from '../../../components/Button.tsx'
-import { Chip } from '../../../components/Chip.tsx'
 import { TextField } from '../../../components/fields/TextField.tsx'
-import { Setting, SettingList } from '../../../components/layout/SettingList.tsx'
 import { useConnectedIntegration } from '../../../data/connected-integration.data.ts'
+import { ConnectedService } from './ConnectedService.tsx'
 import { ConnectionDetail } from './ConnectionDetail.tsx'
-import { Disconnect } from './Disconnect.tsx'
 import { useConnectionChanges } from './integrations.data.ts'
-import styles from './integrations.module.css'
 import { KeyDialog } from './KeyDialog.tsx'
-import { LastCheck } from './LastCheck.tsx'
 
 /** PostHog, where a company counts what people do in its product. */
 export function PosthogDetail() {
   const read = useConnectedIntegration('posthog')
+  const { checkPosthog, removePosthog } = useConnectionChanges()
   return (
     <ConnectionDetail
       {...read}
       connect="Connect PostHog"
       why="Your agents can read what people do in your product, and put the numbers that matter on record. Nothing changes in PostHog."
-      connected={(connection, edit) => <Connected connection={connection} onEdit={edit} />}
+      connected={(connection, edit) => (
+        <ConnectedService
+          name="PostHog"
+          connection={connection}
+          label={`Project ${connection.metadata.projectId}`}
+          note={
+            <>
+              <code>{connection.metadata.host}</code>
+              <br />
+              With a personal API key, which is never shown again
+            </>
+          }
+          onEdit={edit}
+          onCheck={checkPosthog}
+          onDisconnect={removePosthog}
+          afterwards="Its API key is deleted here. Numbers that your agents put on record stay."
+        />
+      )}
       dialog={close => <PosthogDialog connection={read.connection} onClose={close} />}
     />
   )
@@ -61,42 +74,5 @@ function PosthogDialog({ connection, onClose }: { connection: PosthogConnection 
       onSave={key => savePosthog({ host, projectId: Number(project), key })}
       onClose={onClose}
     />
-  )
-}
-
-function Connected({ connection, onEdit }: { connection: PosthogConnection; onEdit(): void }) {
-  const { state, metadata } = connection
-  const { checkPosthog, removePosthog } = useConnectionChanges()
-  return (
-    <div className={styles.detail}>
-      <SettingList>
-        <Setting
-          label={`Project ${metadata.projectId}`}
-          note={
-            <>
-              <code>{metadata.host}</code>
-              <br />
-              With a personal API key, which is never shown again
-            </>
-          }
-        >
-          <Chip tone={state === 'ready' ? 'ok' : 'crit'}>{state === 'ready' ? 'Ready' : 'Failed'}</Chip>
-          <Button size="small" onClick={onEdit}>
-            Change…
-          </Button>
-        </Setting>
-        <LastCheck
-          last={metadata.lastCheck}
-          onCheck={checkPosthog}
-          fallback="PostHog could not be checked."
-        />
-      </SettingList>
-      <Disconnect
-        name="PostHog"
-        description="Its API key is deleted here. Numbers that your agents put on record stay."
-        onDisconnect={removePosthog}
-        fallback="PostHog could not be disconnected."
-      />
-    </div>
   )
 }

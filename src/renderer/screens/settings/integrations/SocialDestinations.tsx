@@ -34,9 +34,9 @@ export function SocialDestinations({ connectionId }: { connectionId: string }) {
   if (!state?.connected) return null
   const { accounts, selectedIds, profileId, revision } = state
 
-  async function begin(platform: SocialPlatform, adsFor?: string) {
+  async function begin(platform: SocialPlatform) {
     setReplacing(false)
-    const url = await connect(platform, adsFor)
+    const url = await connect(platform)
     if (!url) return
     setSignIn({ platform, url, before: accounts.length })
     window.open(url, '_blank', 'noopener')
