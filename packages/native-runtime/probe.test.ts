@@ -35,7 +35,7 @@ it.each([true, false])('asks the real tools whether the founder is signed in: %s
 })
 
 it.each([
-  ['missing', 'true', /^Codex is not installed on this device\. Install it/],
+  ['missing', 'true', /^Codex is not installed yet\.$|^Install Codex on this device and sign in, then try/],
   ['outdated', 'echo codex-cli 0.99.0', /^Codex 0\.99\.0 is too old for Quorvane\. Run "codex update"/],
   ['broken', 'exit 3', /^Codex did not answer: /],
 ])('says that a tool is %s', async (state, script, detail) => {

@@ -97,10 +97,7 @@ export async function installedTool(engine: EngineName, env: Environment) {
   const { name, label, minimum, update, updateByNpm } = TOOLS[engine]
   const file = await findOnPath(name, env)
   if (!file) {
-    throw new RuntimeNotReady(
-      'missing',
-      `${label} is not installed on this device. Install it and sign in, then try again.`,
-    )
+    throw new RuntimeNotReady('missing', `Install ${label} on this device and sign in, then try again.`)
   }
   const version = await versionOf(file, env).catch(error => {
     const reason = error instanceof Error ? error.message.split('\n')[0] : 'no answer'
@@ -159,6 +156,8 @@ export async function probeNativeRuntime(engine: EngineName): Promise<RuntimePro
     return { engine, state: 'ready', ...found, detail: `${TOOLS[engine].label} is ready.` }
   } catch (error) {
     const state = (error instanceof RuntimeNotReady && STATES[error.reason]) || 'broken'
+    // Also read by founders who have asked for nothing yet.
+    if (state === 'missing') return { engine, state, detail: `${TOOLS[engine].label} is not installed yet.` }
     return { engine, state, ...found, detail: error instanceof Error ? error.message : 'No answer.' }
   }
 }

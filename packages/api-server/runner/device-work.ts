@@ -23,6 +23,7 @@ export type WorkEnd =
       message: string
       reason?: FailureReason | undefined
       until?: string | undefined
+      needsSetUp?: boolean | undefined
       needsOtherModel?: boolean | undefined
       isOffline?: boolean | undefined
     }

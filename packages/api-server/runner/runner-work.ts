@@ -68,6 +68,7 @@ const outcome = z.discriminatedUnion('kind', [
     reason: z.enum([FOLDER_GONE, TOOL_AWAY, DEVICE_GONE]).optional(),
     /** When the agent tool serves again. */
     until: z.iso.datetime().optional(),
+    needsSetUp: z.boolean().optional(),
     needsOtherModel: z.boolean().optional(),
     isOffline: z.boolean().optional(),
   }),

@@ -61,6 +61,7 @@ export const turnWork: DeviceWork<'turn', RunRow, TurnRequest> = {
             error: told.message || 'The turn stopped before finishing.',
             reason: told.isOffline && restsOn(store, id) ? DEVICE_GONE : told.reason,
             until: told.until,
+            needsSetUp: told.needsSetUp,
             needsOtherModel: told.needsOtherModel,
             isOffline: told.isOffline,
           },

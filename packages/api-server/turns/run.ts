@@ -37,6 +37,8 @@ export type TurnEnd =
       error: string
       reason?: FailureReason | undefined
       until?: string | undefined
+      /** The founder must install, update or sign in to its agent tool first; the error says how. */
+      needsSetUp?: boolean | undefined
       needsOtherModel?: boolean | undefined
       /** Its agent tool can't reach its service. */
       isOffline?: boolean | undefined

@@ -16,9 +16,12 @@ export const byItself = ({ error, isOffline }: Failed, hasBegun: boolean) =>
     ? 'Quorvane was closed on the machine that works on this. Once it is open there, all goes on by itself, a few at a time.'
     : `${error} It then begins by itself.`
 
-export function withWayOn({ wayOn = BY_MESSAGE }: Room, { error, reason, needsOtherModel }: Failed) {
-  // A message alone would fail again: its room offers another folder.
-  if (reason === FOLDER_GONE) return error
+export function withWayOn(
+  { wayOn = BY_MESSAGE }: Room,
+  { error, reason, needsSetUp, needsOtherModel }: Failed,
+) {
+  // A message alone would fail again: the error says what comes first.
+  if (reason === FOLDER_GONE || needsSetUp) return error
   const way = needsOtherModel ? wayOn.withOtherModel : wayOn.again
   return way ? `${error} ${way}` : error
 }

@@ -451,6 +451,15 @@ it('lets a support agent that is out of its limit wait until that resets', async
   }, 10_000)
 })
 
+it.each([
+  ['missing', 'Not now.'],
+  ['limit-reached', 'Not now. Send a message to go on.'],
+] as const)('asks for a message only where one can be sent: %s', async (reason, says) => {
+  const sessionId = await build('Count', root)
+  ;(await nth(1)).end({ kind: 'failed', reason, message: 'Not now.' })
+  expect((await finished(sessionId, 'Failed')).run?.errorMessage).toBe(says)
+})
+
 it('brings every message to the agent once, however close to the end of a turn it comes', async () => {
   const sessionId = await build('Count', root)
   const said = Array.from({ length: 40 }, (_, index) => `Number ${index}.`)

@@ -42,21 +42,18 @@ export interface TurnFailure {
   reason?: 'folder-gone' | 'tool-away' | 'device-gone'
   /** When the agent tool serves again. */
   until?: string
+  /** The founder must install, update or sign in to it first. */
+  needsSetUp?: true
   /** It serves, but not with this model. */
   needsOtherModel?: true
   /** It can't reach its service. */
   isOffline?: true
 }
 
+const NEEDS_SET_UP: FailureReason[] = ['missing', 'signed-out', 'outdated']
+
 /** The agent tool serves nobody for now: whoever asks again at once gets the same answer. */
-const AWAY: FailureReason[] = [
-  'missing',
-  'signed-out',
-  'outdated',
-  'limit-reached',
-  'offline',
-  'model-unavailable',
-]
+const AWAY: FailureReason[] = [...NEEDS_SET_UP, 'limit-reached', 'offline', 'model-unavailable']
 
 function failureOf(end: Extract<AgentEnd, { kind: 'failed' }>): TurnFailure {
   const { message, reason, until } = end
@@ -67,6 +64,7 @@ function failureOf(end: Extract<AgentEnd, { kind: 'failed' }>): TurnFailure {
         message,
         reason: 'tool-away',
         ...(until && { until }),
+        ...(NEEDS_SET_UP.includes(reason) && { needsSetUp: true }),
         ...(reason === 'model-unavailable' && { needsOtherModel: true }),
         ...(reason === 'offline' && { isOffline: true }),
       }

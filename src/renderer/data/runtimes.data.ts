@@ -23,7 +23,7 @@ export function useNativeRuntimes() {
     window.addEventListener('focus', lookAgain)
     return () => window.removeEventListener('focus', lookAgain)
   }, [lacksTool, refetch])
-  return { data: data ?? null, loading: isPending, error: isError, refetch }
+  return { data: data ?? null, lacksTool, loading: isPending, error: isError, refetch }
 }
 
 /** Does everyday work until the founder chooses another: a tool that they have. */

@@ -29,6 +29,10 @@ export function runtimeLine(runtimes: NativeRuntimes | null, loading: boolean, e
   return details || 'Sign in to Claude Code or Codex on this machine to run setup'
 }
 
+/** No agent tool serves, and the engine's own isn't even there. The setup page says how to install one. */
+export const mustInstall = (runtimes: NativeRuntimes | null, engine: Engine) =>
+  !runtimes?.default && runtimes?.probes?.[engine]?.state === 'missing'
+
 export interface EngineRuntimeLine {
   ready: boolean
   text: string | null

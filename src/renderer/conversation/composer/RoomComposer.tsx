@@ -16,6 +16,7 @@ import { Button, IconButton } from '../../components/Button.tsx'
 import { ComposerTextarea } from '../../components/ComposerTextarea.tsx'
 import { RetryButton } from '../../components/RetryButton.tsx'
 import { useFileDrop } from './file-drop.ts'
+import { HowToInstall } from './HowToInstall.tsx'
 import { type Queued, QueuedMessages } from './QueuedMessages.tsx'
 import styles from './RoomComposer.module.css'
 import { optionId, SlashMenu } from './SlashMenu.tsx'
@@ -38,6 +39,7 @@ export interface RoomComposerProps extends Partial<Queued> {
   /** Why nothing can be sent now. */
   disabledReason?: string | null
   onRetryRuntime?: (() => void) | undefined
+  mustInstall?: boolean
   /** A turn is under way, and a message steers it. */
   running: boolean
   sending: boolean
@@ -77,6 +79,7 @@ export function RoomComposer({
   readOnly = false,
   disabledReason = null,
   onRetryRuntime,
+  mustInstall = false,
   running,
   sending,
   writesAhead = false,
@@ -148,6 +151,7 @@ export function RoomComposer({
         <p role="status" className={styles.reason}>
           {disabledReason}
           {onRetryRuntime && <RetryButton variant="quiet" retry={onRetryRuntime} />}
+          {mustInstall && <HowToInstall />}
         </p>
       )}
       {error && (

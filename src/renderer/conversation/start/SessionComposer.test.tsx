@@ -108,6 +108,13 @@ it('waits for the agent’s tool, and says what to do', async () => {
   expect(onStart).not.toHaveBeenCalled()
 })
 
+it('leads to how a missing agent tool is installed', async () => {
+  const missing = { state: 'missing' as const, detail: 'Claude Code is not installed yet.' }
+  open({}, { ...READY_RUNTIMES, claude: false, probes: { claude: missing } })
+  expect(await screen.findByText(missing.detail)).toBeVisible()
+  expect(screen.getByRole('link', { name: 'How to install' })).toHaveAttribute('href', '/connect')
+})
+
 it('keeps everything when the start is refused, and says why', async () => {
   const onStart = async () => Promise.reject(new Error('Name the discussion.'))
   const { user, field, attach } = open({ kind: 'discussion', onStart })

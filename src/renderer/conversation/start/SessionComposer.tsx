@@ -8,6 +8,7 @@ import { AttachButton } from '../attachments/AttachButton.tsx'
 import { AttachmentStrip } from '../attachments/AttachmentStrip.tsx'
 import { pasteShots } from '../attachments/use-attachments.ts'
 import { useFileDrop } from '../composer/file-drop.ts'
+import { HowToInstall } from '../composer/HowToInstall.tsx'
 import { isSendKey } from '../composer/send-key.ts'
 import { SessionModelPicker } from '../pickers/ModelPicker.tsx'
 import styles from './SessionComposer.module.css'
@@ -152,6 +153,7 @@ export function SessionComposer({ expanded = false, onCancel, ...start }: Sessio
         <p role="status" className={styles.runtime}>
           {runtime.text}
           {runtime.retry && <RetryButton variant="quiet" retry={form.recheckRuntime} />}
+          {form.mustInstall && <HowToInstall />}
           {form.canStartAlone && (
             <Button size="small" onClick={() => void form.start(true)}>
               Start without an agent

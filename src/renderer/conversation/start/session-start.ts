@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { useNativeRuntimes } from '../../data/runtimes.data.ts'
-import { engineRuntimeLine } from '../../data/runtimes.model.ts'
+import { engineRuntimeLine, mustInstall } from '../../data/runtimes.model.ts'
 import { sessionDefaults } from '../../data/session-models.ts'
 import { failureMessage } from '../../lib/errors.ts'
 import { useScope } from '../../lib/scope.ts'
@@ -147,6 +147,7 @@ export function useSessionStart({
     setFolder: setChosenFolder,
     browse: onPickDirectory && browse,
     runtime,
+    mustInstall: mustInstall(runtimes.data, selection.engine),
     recheckRuntime: () => runtimes.refetch(),
     error,
     atWork,

@@ -9,18 +9,20 @@ export const TurnFailureRow = ({
   failure,
   retryLabel = 'Retry',
   retrying,
+  disabled,
   onRetry,
 }: {
   failure: TurnFailure
   retryLabel?: string
   retrying: boolean
+  disabled?: boolean | undefined
   onRetry(): void
 }) => (
   <div role="alert" className={styles.failure}>
     <CircleX size={15} aria-hidden="true" />
     <span className={styles.reason}>{failure.message}</span>
     {failure.at && <span className={styles.at}>{formatDateTime(failure.at)}</span>}
-    <Button size="small" busy={retrying} busyLabel="Retrying…" onClick={onRetry}>
+    <Button size="small" disabled={disabled} busy={retrying} busyLabel="Retrying…" onClick={onRetry}>
       {retryLabel}
     </Button>
   </div>

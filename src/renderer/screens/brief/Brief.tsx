@@ -6,19 +6,18 @@ import { MarkdownLite } from '../../components/markdown/Markdown.tsx'
 import { PageTitle } from '../../components/PageTitle.tsx'
 import { Empty, Failed } from '../../components/ReadState.tsx'
 import { Section } from '../../components/Section.tsx'
-import { useScheduleZone } from '../../data/account.data.ts'
 import { useAutomations } from '../../data/automations.data.ts'
-import { briefTimes, cadenceOf } from '../../data/automations.model.ts'
+import { cadenceOf } from '../../data/automations.model.ts'
 import { formatDateTime } from '../../lib/dates.ts'
 import styles from './Brief.module.css'
 import { useBrief, useBriefs } from './brief.data.ts'
+import { FirstBriefTimes } from './FirstBriefTimes.tsx'
 
 export function Brief() {
   const { briefId } = useParams()
   const { brief, loading, error, retry } = useBrief(briefId)
   const cadence = brief?.cadence ?? 'daily'
   const agents = useAutomations().data?.automations ?? []
-  const zone = useScheduleZone()
   const agent = agents.find(({ config }) => cadenceOf(config) === cadence)
   return (
     <div className={styles.screen}>
@@ -46,7 +45,7 @@ export function Brief() {
           ) : (
             <Empty>
               <span>No brief yet. The first one arrives at your scheduled time.</span>{' '}
-              {briefTimes(agents, zone)}
+              <FirstBriefTimes agents={agents} />
             </Empty>
           )}
         </article>

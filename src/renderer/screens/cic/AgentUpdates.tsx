@@ -3,10 +3,9 @@ import { Link } from 'react-router'
 import { List } from '../../components/list/List.tsx'
 import { ListRow } from '../../components/list/ListRow.tsx'
 import { Section } from '../../components/Section.tsx'
-import { useScheduleZone } from '../../data/account.data.ts'
 import { useAutomations } from '../../data/automations.data.ts'
-import { briefTimes } from '../../data/automations.model.ts'
 import { formatDateTime } from '../../lib/dates.ts'
+import { FirstBriefTimes } from '../brief/embed.ts'
 import styles from './Cic.module.css'
 
 const runRoute = (runId: string) => `/automations/runs/${encodeURIComponent(runId)}`
@@ -14,7 +13,6 @@ const runRoute = (runId: string) => `/automations/runs/${encodeURIComponent(runI
 /** The latest brief and the latest result of the company's agents. */
 export function CicAutomationBrief() {
   const { data, loading, error } = useAutomations()
-  const zone = useScheduleZone()
   if (loading) return null
   if (error || !data)
     return (
@@ -48,7 +46,8 @@ export function CicAutomationBrief() {
         )}
         {!brief && (
           <p className={styles.none}>
-            <span>Your first brief arrives at your scheduled time.</span> {briefTimes(data.automations, zone)}
+            <span>Your first brief arrives at your scheduled time.</span>{' '}
+            <FirstBriefTimes agents={data.automations} />
           </p>
         )}
         {!report && (

@@ -1,7 +1,7 @@
 import { screen, waitFor } from '@testing-library/react'
 import { expect, it } from 'vitest'
 import type { Answers } from '../../testing/api-stub.ts'
-import { actionRecord, buildRecord, missionSummary } from '../../testing/records.ts'
+import { actionRecord, buildRecord, missionSummary, READY_RUNTIMES } from '../../testing/records.ts'
 import { renderScreen } from '../../testing/render-screen.tsx'
 import { Cic } from './Cic.tsx'
 import { newsSinceYesterday } from './news.ts'
@@ -202,6 +202,12 @@ it('counts no changes while it does not know them', async () => {
   expect(await screen.findByRole('button', { name: 'Nothing waits for you' })).toBeVisible()
   await screen.findByText('Nothing waiting on you.')
   expect(screen.queryByRole('button', { name: /since yesterday/ })).toBeNull()
+})
+
+it('promises no hour for a brief that no agent tool can write', async () => {
+  home({ listAutomations: updates as never, getNativeRuntimes: { ...READY_RUNTIMES, claude: false } })
+  expect(await screen.findByRole('link', { name: 'Set one up' })).toHaveAttribute('href', '/connect')
+  expect(screen.queryByText(/Every morning/)).toBeNull()
 })
 
 it('brings what agents reported, and what to do without', async () => {

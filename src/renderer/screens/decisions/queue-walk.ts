@@ -31,8 +31,8 @@ export function useQueueWalk(
   }
   function move(step: number) {
     if (!actions.length) return false
-    const from = at < 0 ? 0 : at + step
-    focus(actions[Math.min(Math.max(from, 0), actions.length - 1)])
+    const to = focused ? actions.indexOf(focused) + step : 0
+    focus(actions[Math.min(Math.max(to, 0), actions.length - 1)])
   }
   /** Whoever works through the queue goes on with its neighbour. */
   function leave(id: string) {

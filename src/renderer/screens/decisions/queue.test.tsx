@@ -112,6 +112,17 @@ test('from a glance to a sure yes in two keys, and to a no with its reason', asy
   await rows('reply-1')
 })
 
+test('the first press of a key goes on from the row at hand', async () => {
+  const { user } = renderScreen(<Decisions />, { listDecisionQueue: [build(), reply], listMissionBoard: [] })
+  await rows('build-1', 'reply-1')
+  const [first, second] = screen.getAllByRole('article')
+  expect(first).toHaveAttribute('aria-current', 'true')
+  await user.keyboard('j')
+  expect(second).toHaveFocus()
+  await user.keyboard('k')
+  expect(first).toHaveFocus()
+})
+
 test('a refusal stands at its row, and leads to what must be settled first', async () => {
   const { user } = renderScreen(<Decisions />, {
     listDecisionQueue: [build(), reply],

@@ -6,6 +6,7 @@ import { Notice } from '../../../components/Notice.tsx'
 import { RetryButton } from '../../../components/RetryButton.tsx'
 import { FileButton } from '../../../conversation/attachments/FileButton.tsx'
 import { pastedFiles } from '../../../conversation/attachments/file-kinds.ts'
+import { HowToInstall } from '../../../conversation/composer/HowToInstall.tsx'
 import { RoomComposer } from '../../../conversation/composer/RoomComposer.tsx'
 import { useComposerDraft } from '../../../conversation/drafts/composer-draft.ts'
 import { EffortPicker } from '../../../conversation/pickers/EffortPicker.tsx'
@@ -52,7 +53,15 @@ export function Composer({ screen, talk }: { screen: DesignScreen; talk: DesignT
       above={
         <>
           {missingTool && (
-            <Notice tone="amb" actions={<RetryButton retry={missingTool.lookAgain}>Check again</RetryButton>}>
+            <Notice
+              tone="amb"
+              actions={
+                <>
+                  <RetryButton retry={missingTool.lookAgain}>Check again</RetryButton>
+                  {missingTool.mustInstall && <HowToInstall />}
+                </>
+              }
+            >
               {missingTool.detail}
             </Notice>
           )}

@@ -2,15 +2,21 @@ import type { Engine } from '@quorvane/api-server'
 import type { StudioModel } from '@shared/studio/generation.ts'
 import type { ModelGroup } from '../../../conversation/pickers/session-selection.ts'
 import { useNativeRuntimes } from '../../../data/runtimes.data.ts'
+import { mustInstall } from '../../../data/runtimes.model.ts'
 import { sessionModelLabel } from '../../../data/session-models.ts'
 
 /** Whether the agent tool behind a model can work on this device, as far as that is known. */
 export function useMissingTool(modelId: string) {
   const { data, refetch } = useNativeRuntimes()
   const provider = modelId.slice(0, modelId.indexOf(':'))
-  const probe = data?.probes?.[provider === 'claude-code' ? 'claude' : (provider as Engine)]
+  const engine = provider === 'claude-code' ? 'claude' : (provider as Engine)
+  const probe = data?.probes?.[engine]
   if (data?.executionDevice?.kind !== 'desktop' || !probe || probe.state === 'ready') return null
-  return { detail: probe.detail, lookAgain: () => refetch() }
+  return {
+    detail: probe.detail,
+    lookAgain: () => refetch(),
+    mustInstall: mustInstall(data, engine),
+  }
 }
 
 const PROVIDERS = [

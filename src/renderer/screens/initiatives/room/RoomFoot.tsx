@@ -16,7 +16,7 @@ import { TurnFailureRow } from '../../../conversation/transcript/TurnFailureRow.
 import { isUnderWay } from '../../../data/conversation.model.ts'
 import type { MissionAuthor, MissionDetail } from '../../../data/initiative-room.model.ts'
 import { useNativeRuntimes } from '../../../data/runtimes.data.ts'
-import { engineRuntimeLine } from '../../../data/runtimes.model.ts'
+import { engineRuntimeLine, mustInstall } from '../../../data/runtimes.model.ts'
 import { RunningBuilds } from './builds/RunningBuilds.tsx'
 import { useComposing, useInRoom } from './in-room.ts'
 import styles from './room.module.css'
@@ -40,7 +40,11 @@ function useRuntimeLine(author: MissionAuthor | undefined) {
   if (!author) return null
   const line = engineRuntimeLine(data, author.engine, loading, error)
   if (line.ready) return null
-  return { text: line.text, retry: line.retry ? () => refetch() : undefined }
+  return {
+    text: line.text,
+    retry: line.retry ? () => refetch() : undefined,
+    mustInstall: mustInstall(data, author.engine),
+  }
 }
 
 /** The composer, and above it what the founder is to know before writing. */
@@ -61,6 +65,7 @@ export function RoomFoot({ inputRef, leads }: { inputRef: Ref<HTMLTextAreaElemen
       readOnly={readOnly}
       disabledReason={runtime?.text ?? null}
       onRetryRuntime={runtime?.retry}
+      mustInstall={runtime?.mustInstall}
       commands={room.commands}
       running={isUnderWay(mission)}
       sending={sending}
@@ -74,7 +79,7 @@ export function RoomFoot({ inputRef, leads }: { inputRef: Ref<HTMLTextAreaElemen
       onPaste={event => pasteShots(event, attachments.addShots, true)}
       onDropFiles={attachments.addShots}
       error={room.error}
-      above={<AboveInput runtimeReady={!runtime} />}
+      above={<AboveInput runtimeReady={!runtime} mustInstall={runtime?.mustInstall} />}
     >
       {author && (
         <>
@@ -98,7 +103,8 @@ export function RoomFoot({ inputRef, leads }: { inputRef: Ref<HTMLTextAreaElemen
   )
 }
 
-function AboveInput({ runtimeReady }: { runtimeReady: boolean }) {
+function AboveInput(props: { runtimeReady: boolean; mustInstall: boolean | undefined }) {
+  const { runtimeReady, mustInstall } = props
   const { mission, openBuild } = useInRoom()
   const room = useComposing()
   const { attachments } = room
@@ -154,6 +160,7 @@ function AboveInput({ runtimeReady }: { runtimeReady: boolean }) {
           failure={mission.latestFailure}
           retryLabel="Continue"
           retrying={room.sending}
+          disabled={mustInstall}
           onRetry={room.retryTurn}
         />
       )}

@@ -12,6 +12,7 @@ import {
   missionLink,
   missionMessage,
   missionRecord,
+  READY_RUNTIMES,
   runPrompt,
 } from '../../../testing/records.ts'
 import { renderScreen } from '../../../testing/render-screen.tsx'
@@ -233,6 +234,16 @@ it('continues a failed turn without touching the draft', async () => {
     content: 'Continue from where the last turn stopped.',
   })
   expect(await field()).toHaveValue('Later')
+})
+
+it('continues no failed turn before an agent tool is installed', async () => {
+  const missing = { state: 'missing' as const, detail: 'Claude Code is not installed yet.' }
+  await openRoom(
+    { run: { ...run('Failed'), capabilities: { model: 'claude-opus-5-5' } as never } },
+    { getNativeRuntimes: { ...READY_RUNTIMES, probes: { claude: missing } } },
+  )
+  expect(await screen.findByText(missing.detail)).toBeVisible()
+  expect(button('Continue')).toBeDisabled()
 })
 
 it('takes no messages in an archived discussion', async () => {
