@@ -863,6 +863,27 @@ it('offers no answer of support where the founder answered in the thread meanwhi
   expect((await read()).thread.draft).toBeNull()
 })
 
+it('offers no answer of support under a stranger’s comment once the customer deleted theirs', async () => {
+  const { comments } = zernio.inbox.commentedPosts[0]!
+  const from = { name: 'Bea', username: 'bea' }
+  comments.push({ ...comments[0]!, id: 'c2', message: 'Lovely!', from, createdTime: now().toISOString() })
+  const { threadId, read, reply } = await open('comments')
+  await at.founder.makeInboxCase({ ...own, input: { threadId, commentId: 'c1' } })
+  await reply('Let me look.', 'c1')
+  const caseId = (await read()).thread.caseId!
+  const offered = await supportOffers(caseId, 'Hi Per, sorry!', () => {
+    comments.shift()
+    return read()
+  })
+  expect(offered).toMatchObject({
+    replyOffered: false,
+    replyWithheld: expect.stringContaining('No comment of Per Holm’s is left'),
+  })
+  expect((await read()).thread.draft).toBeNull()
+  // The founder still finds it in the case.
+  expect((await at.founder.getCase({ caseId })).suggestions).toMatchObject([{ content: 'Hi Per, sorry!' }])
+})
+
 it('offers support’s answer also where somebody else commented meanwhile', async () => {
   const { threadId, read, reply } = await open('comments')
   await at.founder.makeInboxCase({ ...own, input: { threadId, commentId: 'c1' } })

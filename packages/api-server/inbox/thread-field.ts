@@ -1,5 +1,5 @@
 // The reply field of a case that was made of a thread is that thread's own, which alone can send an answer.
-import type { CaseRow } from '../cases/case.ts'
+import { type CaseRow, findCase, messagesOfCase } from '../cases/case.ts'
 import type { NetworkComment } from '../integrations/zernio/inbox.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { answersByThread, isPublished, openReply, stands } from './answers.ts'
@@ -13,6 +13,7 @@ import {
   nameOf,
   putDraft,
   type ThreadRow,
+  type Words,
   wordsOf,
 } from './thread.ts'
 
@@ -24,10 +25,13 @@ export function threadFieldOf(store: Store, caseId: string) {
   const row = threadOf(store, caseId)
   if (!row) return null
   const words = wordsOf(row)
+  const known = findCase(store, row.workspace_id, caseId)
   return {
     draft: draftOf(row),
-    /** Why the network lets nobody answer there any more. */
-    limit: limitOf(listedOf(row).platform, words, store.now()),
+    /** Why nobody can answer there any more. */
+    limit: hasLeft(store, known, words)
+      ? `No comment of ${known.customer_ref}’s is left there that an answer could stand beneath.`
+      : limitOf(listedOf(row).platform, words, store.now()),
     /** Who wrote under the post, where everybody reads an answer. */
     underPost: words.kind === 'comments' ? theirsIn(words.comments).map(nameOf) : null,
   }
@@ -35,6 +39,12 @@ export function threadFieldOf(store: Store, caseId: string) {
 
 const theirsIn = (comments: readonly NetworkComment[]) =>
   everyComment(comments).filter(({ own, hidden }) => !own && !hidden)
+
+/** It is one person's case, and what they wrote under the post was deleted or hidden: an answer would reach somebody else. */
+const hasLeft = (store: Store, { id, customer_ref }: CaseRow, words: Words) =>
+  words.kind === 'comments' &&
+  !theirsIn(words.comments).some(one => nameOf(one) === customer_ref) &&
+  messagesOfCase(store, id).some(({ writer }) => writer === customer_ref)
 
 /** What an agent wrote there holds no longer. */
 export function clearThread(store: Store, touch: Touch, caseId: string) {
@@ -46,19 +56,19 @@ export function clearThread(store: Store, touch: Touch, caseId: string) {
 export function offerInThread(
   store: Store,
   touch: Touch,
-  { id, customer_ref }: CaseRow,
+  known: CaseRow,
   text: string,
   by: 'agent' | 'founder',
 ) {
-  const row = threadOf(store, id)
+  const row = threadOf(store, known.id)
   const answers = (row && answersByThread(store, row.workspace_id).get(row.id)) ?? []
   if (!row || openReply(answers)) return
   const before = draftOf(row)
   if (before?.by === 'founder' && by === 'agent') return
   const words = wordsOf(row)
-  if (words.kind === 'mention') return
+  if (words.kind === 'mention' || hasLeft(store, known, words)) return
   const theirs = words.kind === 'comments' ? theirsIn(words.comments) : []
-  const own = theirs.filter(one => nameOf(one) === customer_ref)
+  const own = theirs.filter(one => nameOf(one) === known.customer_ref)
   // Networks put an answer beneath its comment, whenever it was written.
   const asked = lastHeard(own.length ? own : theirs)?.id ?? null
   // The founder's words correct the draft that stands there, unless that answers somebody else under the post.
