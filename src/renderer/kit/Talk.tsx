@@ -92,7 +92,7 @@ export function Talk() {
             disabledReason={selection.engine === 'deepseek' ? 'Add your DeepSeek API key.' : null}
             onRetryRuntime={() => {}}
             canSend={draft.trim() !== ''}
-            onDropFiles={attachments.addShots}
+            onFiles={attachments.addShots}
             commands={{ items: COMMANDS, loading: false, unavailable: null }}
             above={<AttachmentStrip {...attachments} onRemove={attachments.removeShot} />}
           >

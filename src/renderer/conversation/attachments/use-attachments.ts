@@ -61,11 +61,7 @@ export function useAttachments({
 }
 
 /** Takes files out of a paste; text pastes as ever. */
-export function pasteShots(
-  event: ClipboardEvent,
-  addShots: (files: Iterable<File>) => void,
-  allowDocuments = false,
-) {
+export function pasteShots(event: ClipboardEvent, addShots: (files: File[]) => void, allowDocuments = false) {
   const files = pastedFiles(event.clipboardData)
   if (!files.some(file => allowDocuments || isImageFile(file))) return
   event.preventDefault()

@@ -94,12 +94,12 @@ it.each<[string, Partial<RoomComposerProps>, { send: string; enabled: boolean; s
 })
 
 it('takes dropped files, and nothing else that is dragged', () => {
-  const onDropFiles = vi.fn()
-  const { field } = open({ onDropFiles })
+  const onFiles = vi.fn()
+  const { field } = open({ onFiles })
   const file = new File(['x'], 'a.md')
   fireEvent.drop(field, { dataTransfer: { types: ['text/plain'], files: [] } })
   fireEvent.drop(field, { dataTransfer: { types: ['Files'], files: [file] } })
-  expect(onDropFiles.mock.calls).toEqual([[[file]]])
+  expect(onFiles.mock.calls).toEqual([[[file]]])
 })
 
 it('sends what an input method still holds only where it is told to', () => {

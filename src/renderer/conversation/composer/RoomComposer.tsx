@@ -1,6 +1,5 @@
 import { Square } from 'lucide-react'
 import {
-  type ClipboardEvent,
   type KeyboardEvent,
   type ReactNode,
   type Ref,
@@ -15,6 +14,7 @@ import {
 import { Button, IconButton } from '../../components/Button.tsx'
 import { ComposerTextarea } from '../../components/ComposerTextarea.tsx'
 import { RetryButton } from '../../components/RetryButton.tsx'
+import { pasteShots } from '../attachments/use-attachments.ts'
 import { useFileDrop } from './file-drop.ts'
 import { HowToInstall } from './HowToInstall.tsx'
 import { type Queued, QueuedMessages } from './QueuedMessages.tsx'
@@ -51,8 +51,8 @@ export interface RoomComposerProps extends Partial<Queued> {
   onSend(): void
   /** Absent where the room has a way to stop elsewhere. */
   onStop?(): void
-  onPaste?(event: ClipboardEvent): void
-  onDropFiles?(files: File[]): void
+  /** Takes what is pasted or dropped. */
+  onFiles?(files: File[]): void
   inputRef?: Ref<HTMLTextAreaElement>
   /** Whoever opens the room can write at once. */
   leads?: boolean
@@ -94,8 +94,7 @@ export function RoomComposer({
   canSend,
   onSend,
   onStop,
-  onPaste,
-  onDropFiles,
+  onFiles,
   inputRef,
   leads = false,
   above,
@@ -120,7 +119,8 @@ export function RoomComposer({
   const sendButton = useRef<HTMLButtonElement>(null)
   const stopButton = useRef<HTMLButtonElement>(null)
   const returnFocus = useFocusAfter(sending || stopping, field, [sendButton, stopButton])
-  const drop = useFileDrop(readOnly ? undefined : onDropFiles)
+  const takeFiles = readOnly ? undefined : onFiles
+  const drop = useFileDrop(takeFiles)
   const menu = useSlashMenu({
     draft: value,
     items: readOnly ? undefined : commands?.items,
@@ -176,7 +176,7 @@ export function RoomComposer({
           value={value}
           onChange={event => onChange(event.target.value)}
           onKeyDown={onKeyDown}
-          onPaste={onPaste}
+          onPaste={event => takeFiles && pasteShots(event, takeFiles, true)}
           placeholder={placeholder}
           aria-label={label}
           maxLength={maxLength}

@@ -1,8 +1,7 @@
 import { AttachButton } from '../../conversation/attachments/AttachButton.tsx'
 import { AttachmentStrip } from '../../conversation/attachments/AttachmentStrip.tsx'
-import { pasteShots } from '../../conversation/attachments/use-attachments.ts'
+import { ConversationComposer } from '../../conversation/composer/ConversationComposer.tsx'
 import { DeviceOffer } from '../../conversation/composer/DeviceOffer.tsx'
-import { RoomComposer } from '../../conversation/composer/RoomComposer.tsx'
 import { EffortPicker } from '../../conversation/pickers/EffortPicker.tsx'
 import { PromptsTold } from '../../conversation/prompts/PromptsTold.tsx'
 import { RunPrompts } from '../../conversation/prompts/RunPrompts.tsx'
@@ -15,7 +14,7 @@ import type { BuildRoomState } from './build-room.ts'
 
 /** Everything that the Build waits for, and the composer. */
 export function BuildDock({ room, session }: { room: BuildRoomState; session: BuildDetail }) {
-  const { draft, attachments, completing } = room
+  const { attachments, completing } = room
   const sending = room.sending || completing
   return (
     <div className={styles.foot}>
@@ -40,24 +39,12 @@ export function BuildDock({ room, session }: { room: BuildRoomState; session: Bu
         errors={attachments.errors}
         onRemove={attachments.removeShot}
       />
-      <RoomComposer
-        bare
+      <ConversationComposer
+        room={room}
+        record={session}
         leads
-        value={draft.value}
-        onChange={draft.setValue}
         placeholder={placeholderOf(session)}
-        commands={room.commands}
-        running={isUnderWay(session)}
         sending={sending}
-        stopping={room.stopping}
-        queued={session.queued}
-        onWithdraw={room.withdraw}
-        withdrawing={room.withdrawing}
-        canSend={room.canSend}
-        onSend={room.send}
-        onStop={room.stop}
-        onPaste={event => pasteShots(event, attachments.addShots, true)}
-        onDropFiles={attachments.addShots}
       >
         <EffortPicker
           levels={room.levels}
@@ -66,7 +53,7 @@ export function BuildDock({ room, session }: { room: BuildRoomState; session: Bu
           disabled={sending}
         />
         <AttachButton allowDocuments onFiles={attachments.addShots} disabled={completing} />
-      </RoomComposer>
+      </ConversationComposer>
     </div>
   )
 }

@@ -5,7 +5,6 @@ import { useMemo } from 'react'
 import { Notice } from '../../../components/Notice.tsx'
 import { RetryButton } from '../../../components/RetryButton.tsx'
 import { FileButton } from '../../../conversation/attachments/FileButton.tsx'
-import { pastedFiles } from '../../../conversation/attachments/file-kinds.ts'
 import { HowToInstall } from '../../../conversation/composer/HowToInstall.tsx'
 import { RoomComposer } from '../../../conversation/composer/RoomComposer.tsx'
 import { useComposerDraft } from '../../../conversation/drafts/composer-draft.ts'
@@ -42,13 +41,7 @@ export function Composer({ screen, talk }: { screen: DesignScreen; talk: DesignT
       canSend={draft.value.trim() !== '' || files.attachments.length > 0}
       onSend={() => talk.send(draft)}
       onStop={() => void talk.stop()}
-      onPaste={paste => {
-        const pasted = pastedFiles(paste.clipboardData)
-        if (pasted.length === 0) return
-        paste.preventDefault()
-        void files.add(pasted)
-      }}
-      onDropFiles={dropped => void files.add(dropped)}
+      onFiles={given => void files.add(given)}
       error={files.error}
       above={
         <>

@@ -5,9 +5,8 @@ import { Button, LinkButton } from '../../../components/Button.tsx'
 import { Notice } from '../../../components/Notice.tsx'
 import { AttachButton } from '../../../conversation/attachments/AttachButton.tsx'
 import { AttachmentStrip } from '../../../conversation/attachments/AttachmentStrip.tsx'
-import { pasteShots } from '../../../conversation/attachments/use-attachments.ts'
+import { ConversationComposer } from '../../../conversation/composer/ConversationComposer.tsx'
 import { DeviceOffer } from '../../../conversation/composer/DeviceOffer.tsx'
-import { RoomComposer } from '../../../conversation/composer/RoomComposer.tsx'
 import { EffortPicker } from '../../../conversation/pickers/EffortPicker.tsx'
 import { SessionModelPicker } from '../../../conversation/pickers/ModelPicker.tsx'
 import { PromptsTold } from '../../../conversation/prompts/PromptsTold.tsx'
@@ -51,33 +50,20 @@ function useRuntimeLine(author: MissionAuthor | undefined) {
 export function RoomFoot({ inputRef, leads }: { inputRef: Ref<HTMLTextAreaElement>; leads: boolean }) {
   const { mission } = useInRoom()
   const room = useComposing()
-  const { draft, attachments, sending, stopping, readOnly } = room
+  const { attachments, sending, stopping, readOnly } = room
   const runtime = useRuntimeLine(mission.author)
   const { author } = mission
   return (
-    <RoomComposer
-      bare
+    <ConversationComposer
+      room={room}
+      record={mission}
       inputRef={inputRef}
       leads={leads}
-      value={draft.value}
-      onChange={draft.setValue}
       placeholder={placeholderOf(mission)}
       readOnly={readOnly}
       disabledReason={runtime?.text ?? null}
       onRetryRuntime={runtime?.retry}
       mustInstall={runtime?.mustInstall}
-      commands={room.commands}
-      running={isUnderWay(mission)}
-      sending={sending}
-      stopping={stopping}
-      queued={mission.queued}
-      onWithdraw={room.withdraw}
-      withdrawing={room.withdrawing}
-      canSend={room.canSend}
-      onSend={room.send}
-      onStop={room.stop}
-      onPaste={event => pasteShots(event, attachments.addShots, true)}
-      onDropFiles={attachments.addShots}
       error={room.error}
       above={<AboveInput runtimeReady={!runtime} mustInstall={runtime?.mustInstall} />}
     >
@@ -99,7 +85,7 @@ export function RoomFoot({ inputRef, leads }: { inputRef: Ref<HTMLTextAreaElemen
         </>
       )}
       <AttachButton allowDocuments onFiles={attachments.addShots} disabled={stopping || readOnly} />
-    </RoomComposer>
+    </ConversationComposer>
   )
 }
 
