@@ -8,6 +8,7 @@ import type {
   SalesRun,
 } from '@quorvane/api-server'
 import { type Hundredths, money } from '@quorvane/operating-contracts'
+import { humanize } from '../lib/display-case.ts'
 
 export interface AudienceRecord {
   id: string
@@ -26,9 +27,7 @@ export const audienceTitle = ({ document }: AudienceRecord) => document.title ||
 export const audienceName = (audiences: readonly AudienceRecord[], id: string | null) =>
   audiences.find(audience => audience.id === id)?.document.title ?? 'No audience'
 
-/** A stored word as the founder reads it: "in_progress" becomes "In progress". */
-export const salesLabel = (value: string) =>
-  value.charAt(0).toUpperCase() + value.slice(1).replaceAll('_', ' ')
+export const salesLabel = humanize
 
 export const formatMoney = (valueCents: Hundredths | null, currency: string) =>
   valueCents === null ? 'Amount open' : money(valueCents, currency)

@@ -1,15 +1,14 @@
 // Product work and conversation goals are the same records: a goal is a work item that carries a `goal`.
 import type { WorkItem } from '@quorvane/api-server'
 import type { WorkDocument } from '@quorvane/operating-contracts'
+import { humanize } from '../lib/display-case.ts'
 import type { Tone } from '../lib/tone.ts'
 
 export type GoalRecord = NonNullable<WorkDocument['goal']>
 export type WorkEvidence = WorkDocument['evidence'][number]
 export type WorkStatus = WorkDocument['status']
 
-/** A stored word as it is read: "in_progress" is "In progress". */
-export const workLabel = (value: string) =>
-  value.charAt(0).toUpperCase() + value.slice(1).replaceAll('_', ' ')
+export const workLabel = humanize
 
 const TONES: Partial<Record<WorkStatus, Tone>> = {
   done: 'ok',

@@ -13,3 +13,6 @@ export function displayCase(value: string): string {
     .join('')
   return words.charAt(0).toUpperCase() + words.slice(1)
 }
+
+/** For words that are stored in small letters: "in_progress" becomes "In progress". */
+export const humanize = (value: string) => value.charAt(0).toUpperCase() + value.slice(1).replaceAll('_', ' ')

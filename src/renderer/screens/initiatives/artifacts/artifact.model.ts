@@ -1,3 +1,5 @@
+import { humanize } from '../../../lib/display-case.ts'
+
 const SOURCE_LABEL = new Map([
   ['initial', 'Created'],
   ['user_edit', 'Founder'],
@@ -6,8 +8,6 @@ const SOURCE_LABEL = new Map([
   ['agent_run', 'Agent'],
   ['restore', 'Restore'],
 ])
-
-export const humanize = (value: string) => value.charAt(0).toUpperCase() + value.slice(1).replaceAll('_', ' ')
 
 export const sourceLabel = (source: string) => SOURCE_LABEL.get(source) ?? humanize(source)
 
