@@ -1,5 +1,5 @@
 // What the records know of letters that came to a mailbox: the case that a letter, or a thread, belongs to.
-import { isFormerLeads, isPursuedLeads } from '../sales/correspondence.ts'
+import { isToFormerLead, isToPursuedLead } from '../sales/correspondence.ts'
 import type { Store } from '../store/store.ts'
 import type { CaseRow } from './case.ts'
 
@@ -54,8 +54,8 @@ export function mailboxRecord(store: Store, { workspaceId, source }: MailboxPlac
     }
   }
   return {
-    isFormerLeads: (letter: string, by: string) => isFormerLeads(store, workspaceId, letter, by),
-    isPursuedLeads: (letter: string, by?: string) => isPursuedLeads(store, workspaceId, letter, by),
+    isToFormerLead: (letter: string, by: string) => isToFormerLead(store, workspaceId, letter, by),
+    isToPursuedLead: (letter: string, by?: string) => isToPursuedLead(store, workspaceId, letter, by),
     talk: (id: string) => find('external_id = ?', id).map(known)[0],
     talkWith: (letter: string) =>
       find('id IN (SELECT case_id FROM case_messages WHERE outside_id = ?)', letter).map(known)[0],

@@ -30,7 +30,7 @@ export async function readTalks(
   const isNew = ({ id }: Letter) => news.some(one => one.id === id)
   // Whoever had been given up, and is a lead again, is heard by Sales alone once their case is closed.
   const isBackInSales = ({ known }: Talk) =>
-    news.length > 0 && known?.offer && known.isClosed && record.isPursuedLeads(known.offer)
+    news.length > 0 && known?.offer && known.isClosed && record.isToPursuedLead(known.offer)
   const seen = new Set<string>()
   let letters: Letter[] = []
   let talks: Talk[] = []
@@ -61,8 +61,8 @@ function isCustomers({ letters }: Talk, record: MailboxRecord): boolean {
   const last = letters.findLast(({ by }) => by !== 'machine')
   return (
     // An answer under another subject stands in a thread without the letter to the lead.
-    (first?.by === 'person' && !first.answers.some(id => record.isPursuedLeads(id, first.writer))) ||
-    (first?.by === 'us' && last?.by === 'person' && record.isFormerLeads(first.id, last.at))
+    (first?.by === 'person' && !first.answers.some(id => record.isToPursuedLead(id, first.writer))) ||
+    (first?.by === 'us' && last?.by === 'person' && record.isToFormerLead(first.id, last.at))
   )
 }
 
@@ -135,7 +135,7 @@ function callerIn({ letters }: Talk, record: MailboxRecord): string | undefined 
   const asked = peopleAsked(letters, offer.to[0] ?? '')
   return letters.find(
     ({ by, from, at }) =>
-      by === 'person' && !asked.has(oneAddress(from.address)) && record.isFormerLeads(offer.id, at),
+      by === 'person' && !asked.has(oneAddress(from.address)) && record.isToFormerLead(offer.id, at),
   )?.from.address
 }
 

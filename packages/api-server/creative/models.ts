@@ -25,7 +25,7 @@ const PRICED: PricedModel[] = [
     modes,
     maxDurationSeconds: 30,
     resolutions,
-    prefix: process.env.QUORVANE_FAL_SEEDANCE_25 || 'bytedance/seedance-2.5',
+    prefix: 'bytedance/seedance-2.5',
     dollarsPerThousandTokens: 0.0214,
     withVideos: 1,
     clips: { shortest: 1.8, longest: 30.2, together: 30.2 },

@@ -44,7 +44,7 @@ function leadWrittenTo(store: Store, workspaceId: string, messageId: string) {
 }
 
 /** Whether this letter went to a lead who had bought by then, or was given up: Sales looks for no answer of theirs. */
-export function isFormerLeads(store: Store, workspaceId: string, messageId: string, by: string): boolean {
+export function isToFormerLead(store: Store, workspaceId: string, messageId: string, by: string): boolean {
   const { lead, isWon } = leadWrittenTo(store, workspaceId, messageId) ?? {}
   if (!lead) return false
   const moved = lead.activities.findLast(one => one.kind === 'stage' && one.followedTo === undefined)
@@ -55,7 +55,7 @@ export function isFormerLeads(store: Store, workspaceId: string, messageId: stri
  * Sales hears whoever answers this letter in its thread. Elsewhere it finds only who writes from the lead's address as it
  * stands there: one of Gmail's is the same with other dots, but no search of a mailbox knows that.
  */
-export function isPursuedLeads(store: Store, workspaceId: string, messageId: string, by?: string): boolean {
+export function isToPursuedLead(store: Store, workspaceId: string, messageId: string, by?: string): boolean {
   const { lead, isWon } = leadWrittenTo(store, workspaceId, messageId) ?? {}
   if (!lead || isWon || !isPursued(lead)) return false
   return by === undefined || by.toLowerCase() === lead.email.trim().toLowerCase()
