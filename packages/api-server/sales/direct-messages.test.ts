@@ -5,6 +5,7 @@ import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts
 import type { Fault } from '../testing/outside-service.ts'
 import { fillNetworks } from '../testing/zernio/fill-networks.ts'
 import { startZernio, type ZernioStandIn } from '../testing/zernio/stand-in.ts'
+import { keepSaid } from './keep-said.ts'
 import { readAllReplies } from './sync-replies.ts'
 
 let at: FounderAtWork
@@ -314,3 +315,25 @@ it.each([
   expect(lead.activities.map(({ text }) => text)).toEqual(['Shall I show you?', 'Did you see it?'])
   expect(lead.dueDate! > first.dueDate!).toBe(true)
 })
+
+it.each([
+  ['on the phone, before a letter of theirs', { platform: 'instagram', isFromPhone: true }, {}],
+  ['from Gmail, before their answer on Instagram', {}, { platform: 'instagram' }],
+])(
+  'leaves a lead waiting to whom the founder wrote %s, though it is heard of later',
+  async (_, ours, theirs) => {
+    const { id, read, send } = await leadOn({ instagram: 'karin.lind' })
+    await send('instagram')
+    const hears = (kind: 'sent' | 'reply', hours: number, way: object) => {
+      const at = new Date(Date.now() + hours * 3_600_000).toISOString()
+      return { kind, messageId: kind, text: kind, at, ...way }
+    }
+    const keep = (said: ReturnType<typeof hears>) => keepSaid(at.services.store, at.workspace.id, id, [said])
+    keep(hears('reply', 2, theirs))
+    const { dueDate } = await read()
+    keep(hears('sent', 1, ours))
+    const lead = await read()
+    expect(lead.activities.map(({ text }) => text)).toEqual(['Shall I show you?', 'sent', 'reply'])
+    expect(lead.dueDate).toBe(dueDate)
+  },
+)

@@ -163,13 +163,13 @@ export function keepBounces(store: Store, workspaceId: string, leadId: string, b
 }
 
 /**
- * A reply is new whenever it came; a letter that went out before a known one doesn't answer it. Only of letters are both
- * times told by one clock.
+ * A reply is new whenever it came; what went out before a known one doesn't answer it, though it is heard of later. Of one
+ * network, whose clock isn't that of answers from here, the order in which it was heard counts.
  */
 function withNews(activities: SalesActivity[], one: Said): SalesActivity[] {
-  const isLetter = !isReply(one) && !one.platform
+  const isInOneTalk = (platform: unknown) => one.platform !== undefined && platform === one.platform
   const later = activities.findIndex(
-    ({ kind, platform, at }) => isLetter && kind === 'reply' && !platform && at > one.at,
+    ({ kind, platform, at }) => !isReply(one) && kind === 'reply' && !isInOneTalk(platform) && at > one.at,
   )
   return activities.toSpliced(later < 0 ? activities.length : later, 0, { id: randomUUID(), ...one })
 }
