@@ -22,7 +22,8 @@ export function readTags(html: string, { onStart, onEnd, onText }: Reader) {
     {
       onStartTag(tag) {
         onStart(tag)
-        tokenizer.state = HOLDS_TEXT.get(tag.tagName) ?? tokenizer.state
+        // Machines write letters with “<title/>”, to which all their words would belong.
+        if (!tag.selfClosing) tokenizer.state = HOLDS_TEXT.get(tag.tagName) ?? tokenizer.state
         tokenizer.lastStartTagName = tag.tagName
       },
       onEndTag: onEnd,

@@ -166,7 +166,8 @@ const nested = (depth: number): string =>
 it('goes on after a letter that nobody can read, and reads one that is a page only', async () => {
   await use()
   comes('1', 'eve@example.com', '', { source: nested(300) })
-  comes('2', 'ann@example.com', '', { source: 'Content-Type: text/html\r\n\r\n<p>Is a berth free?</p>' })
+  const page = '<head><title/></head><p>Is a berth free?</p>'
+  comes('2', 'ann@example.com', '', { source: `Content-Type: text/html\r\n\r\n${page}` })
   await sync()
   const said = (await listed()).map(({ customerRef, sources }) => [
     customerRef,
