@@ -644,6 +644,36 @@ it.each([
   ])
 })
 
+it.each([false, true])(
+  'publishes the earlier film again where the founder chose that, unless the later came there since: %s',
+  async cameSince => {
+    const { id } = await activated()
+    await pass(DAY)
+    const [run] = await runsOf(id)
+    const earlier = await finish(run!.id)
+    clock += 1000
+    const later = await corrected(run!.id, (await runsOf(id))[0]!.candidates[0]!.id)
+    const goesOut = async (mediaId: string) => {
+      clock += 1000
+      await decide(await wrote(mediaId), 'approve')
+      for (let looks = 0; looks < 2; looks++) {
+        clock += HOUR
+        await followPosts(at.services)
+      }
+    }
+    zernio.posts.refusals.set('li', 'Sign in again')
+    await goesOut(earlier)
+    zernio.posts.refusals.clear()
+    if (cameSince) await goesOut(later)
+    const { id: postId, revision: expectedRevision } = (await posts()).find(
+      ({ status }) => status === 'failed',
+    )!
+    const again = at.founder.retrySocialPost({ ...own, postId, expectedRevision })
+    if (cameSince) await expect(again).rejects.toThrow('A later post already brings this film there.')
+    else await again
+  },
+)
+
 it('brings no film to an account twice where the founder posted it there anew, and only there', async () => {
   const mediaId = await film()
   const { connectionId } = await at.founder.listSocialAccounts(own)

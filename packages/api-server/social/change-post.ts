@@ -112,7 +112,9 @@ export const retrySocialPost = ofPost.mutation(async ({ ctx, input }): Promise<v
       throw new Refusal('CONFLICT', 'This post can’t be published again. Propose it anew.')
     const action = actionOfPost(store, row)
     const filmId = intent.media[0]?.mediaId
-    if (filmId && latestFilms(store, workspace.id, [filmId]).has(filmId))
+    const latest = filmId && latestFilms(store, workspace.id, [filmId]).get(filmId)
+    // Whoever approved the earlier one when the other was there wanted it so.
+    if (latest && store.get('SELECT 1 FROM media WHERE id = ? AND created_at > ?', latest, action.decided_at))
       throw new Refusal(
         'CONFLICT',
         'The film was changed since, and this would publish the earlier one. Post the new film instead.',
@@ -121,7 +123,7 @@ export const retrySocialPost = ofPost.mutation(async ({ ctx, input }): Promise<v
     // It may have been posted anew meanwhile. What was approved before, or has yet to come, is for another day.
     const now = store.now().toISOString()
     const postedSince = postsOfFilm(store, workspace.id, filmId)
-      .filter(one => one.intent.media[0]!.mediaId === filmId && one.approvedAt! > row.ended_at!)
+      .filter(one => one.approvedAt! > row.ended_at!)
       .filter(({ intent }) => (dueAtOf(intent) ?? now) <= now)
       .flatMap(({ destinations }) => destinations.map(({ accountId }) => accountId))
     if (missing.some(({ accountId }) => postedSince.includes(accountId)))
