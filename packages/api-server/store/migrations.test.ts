@@ -133,6 +133,7 @@ it('never edits a step that founders’ folders have taken', () => {
     'fea566d6e18f4b7c',
     '74fbfcdc636aaa46',
     'cb7fe62cd8d83897',
+    '552717fd08a01358',
   ])
 })
 
@@ -888,8 +889,14 @@ it('lets whoever waits in a case wait on, under a post also behind others, and n
        ['support', 'Ten.', 'Support to Per Holm', 1],
        ['customer', 'Bo: Nice!'],
      ])}
+     ${kept('thanked', 'inbox', 'Cy', [
+       ['customer', 'Cy: Lost!'],
+       ['customer', 'Eva: Lovely!'],
+       ['support', 'Thanks!', 'Support to Eva', 1],
+     ])}
      INSERT INTO inbox_threads (id, workspace_id, kind, account_id, external_id, listed, words, case_id, created_at)
-       VALUES ('t', 'w', 'comments', 'ig', 'p', '{}', '[]', 'post', '');
+       VALUES ('t', 'w', 'comments', 'ig', 'p', '{}', '[]', 'post', ''),
+         ('u', 'w', 'comments', 'ig', 'q', '{}', '[]', 'thanked', '');
      ${kept('asked', 'mailto:x', 'ann@x', [
        ['customer', 'A berth?'],
        ['support', 'Is one free?', 'Support to per@x', 1],
@@ -905,6 +912,7 @@ it('lets whoever waits in a case wait on, under a post also behind others, and n
   ).toEqual([
     { writer: 'Per', content: 'Broken!' },
     { writer: 'Bo', content: 'Nice!' },
+    { writer: 'Cy', content: 'Lost!' },
     { writer: null, content: 'A berth?' },
   ])
   store.close()

@@ -1212,4 +1212,12 @@ export const MIGRATIONS = [
     WHERE author = 'customer' AND writer IS NULL AND instr(content, ': ')
       AND case_id IN (SELECT case_id FROM inbox_threads WHERE kind = 'comments');
   `,
+  `
+  -- Whoever wrote last under a post waited on by the step before, though they had been answered while somebody else waited.
+  UPDATE case_messages SET settled = 1
+    WHERE author = 'customer' AND NOT settled AND case_id IN (SELECT case_id FROM inbox_threads WHERE kind = 'comments')
+      AND EXISTS (SELECT 1 FROM case_messages said WHERE said.case_id = case_messages.case_id AND said.author <> 'customer'
+        AND said.rowid > case_messages.rowid
+        AND instr(replace(said.writer, 'Support to ', ', ') || ', ', ', ' || case_messages.writer || ', '));
+  `,
 ]
