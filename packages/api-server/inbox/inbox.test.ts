@@ -319,6 +319,23 @@ it('lets nobody wait whom the founder was done with, nor for who isn’t the cas
   expect(await waiting()).toBe(0)
 })
 
+it('lets nobody wait in everybody’s case whom the founder was done with before it was made', async () => {
+  const { comments } = zernio.inbox.commentedPosts[0]!
+  const { threadId, read, reply } = await open('comments')
+  await at.founder.setInboxThreadState({ ...own, input: { threadId, state: 'done' } })
+  clock = HOUR
+  const from = { name: 'Uwe', username: 'uwe' }
+  comments.push({ ...comments[0]!, id: 'c2', from, createdTime: now().toISOString() })
+  await read()
+  await at.founder.makeInboxCase({ ...own, input: { threadId } })
+  const waiting = async () => (await at.founder.listCases({ ...own, filter: 'needs_me' })).total
+  expect(await waiting()).toBe(1)
+  await reply('Sorry! It is mended.', 'c2')
+  expect(await waiting()).toBe(0)
+  const { caseId } = (await read()).thread
+  expect(await at.founder.getCase({ caseId: caseId! })).toMatchObject({ investigation: null })
+})
+
 it('lets a complaint wait in everybody’s case also of who came later, or after many others', async () => {
   const { comments } = zernio.inbox.commentedPosts[0]!
   const asks = (id: string, name: string) => {
@@ -420,6 +437,18 @@ it('can be done with again, where one was answered since and another waits in th
   expect(told).not.toHaveProperty('founderIsDone')
   await isDone()
   expect(await seen()).toEqual(['done', 0])
+})
+
+it('lets nobody wait once the only question was answered under the post itself, though somebody left a heart', async () => {
+  const { comments } = zernio.inbox.commentedPosts[0]!
+  const from = { name: 'Eva', username: 'eva' }
+  comments.push({ ...comments[0]!, id: 'c2', message: '❤️', from, createdTime: now().toISOString() })
+  const { threadId, read, reply } = await open('comments')
+  await at.founder.makeInboxCase({ ...own, input: { threadId } })
+  await reply('Yes, there is.')
+  expect((await at.founder.listCases({ ...own, filter: 'needs_me' })).total).toBe(0)
+  const { caseId } = (await read()).thread
+  expect(await at.founder.getCase({ caseId: caseId! })).toMatchObject({ investigation: null })
 })
 
 it('lets nobody wait whose answer its network confirmed only by showing it', async () => {

@@ -3,10 +3,11 @@ import { randomUUID } from 'node:crypto'
 import { emptySalesLead, type SalesLead, socialPlatformName } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { todayOf } from '../account/clock.ts'
-import { findCase } from '../cases/case.ts'
+import { findCase, waits } from '../cases/case.ts'
 import { INBOX } from '../cases/known-sources.ts'
 import { setDone } from '../cases/needs-founder.ts'
 import { eachOnce, receiveCase } from '../cases/receive-case.ts'
+import type { SourceMessage } from '../integrations/tool-server/support-tools.ts'
 import type { NetworkComment } from '../integrations/zernio/inbox.ts'
 import { Refusal } from '../refusal.ts'
 import { findLead, writeSalesRecord } from '../sales/sales-record.ts'
@@ -145,14 +146,19 @@ export const makeInboxCase = inWorkspace
       const { text, name } = commentId
         ? writerOf(store, row, commentId)
         : { text: post, name: everybodyIn(store, row) }
+      const messages = eachOnce(saidIn(store, row, name))
+      const wasDone = ({ at }: SourceMessage) => Date.parse(at) <= Date.parse(row.done_at ?? '')
+      const isNews = messages.some(said => waits(said) && !wasDone(said))
+      // What others wrote under the post before is no part of a complaint, nor what the founder was done with of the rest.
+      const isOver = (said: SourceMessage) =>
+        commentId ? (said.writer ?? '') !== name : isNews && wasDone(said)
       const reported = {
         title: cut(text, 200) || `${name} on ${socialPlatformName(platform)}`,
         customerRef: name,
         topic: socialPlatformName(platform),
-        messages: eachOnce(saidIn(store, row, name)).map(said => ({
+        messages: messages.map(said => ({
           ...said,
-          // What others wrote under the post before is no part of a complaint.
-          ...(commentId && said.author === 'customer' && (said.writer ?? '') !== name && { settled: true }),
+          ...(said.author === 'customer' && isOver(said) && { settled: true }),
         })),
       }
       const thread = { source: INBOX, external_id: row.id, source_revision: null, source_status: null }
