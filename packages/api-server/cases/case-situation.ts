@@ -69,7 +69,7 @@ export const caseSituation: GivenSource = (store, conversation) => {
   const row = findCase(store, conversation.workspace_id, caseId)
   const { title, customer_ref: customer, topic, source_revision: revision } = row
   const isSupports = isSupport(store, conversation)
-  const { told, unsentAnswer, takenAnswer } = howAnswered(store, row, isSupports)
+  const { told, ...answered } = howAnswered(store, row, isSupports)
   const lines = [
     `# The customer’s case (${caseId})`,
     ...lookBefore(store, row),
@@ -83,7 +83,7 @@ export const caseSituation: GivenSource = (store, conversation) => {
   const said = conversationOfCase(store, caseId)
   const messages = messagesOfCase(store, caseId)
   return {
-    text: `${lines.filter(Boolean).join('\n')}\n${JSON.stringify({ title, customer, topic, ...work, ...said, unsentAnswer, takenAnswer })}`,
+    text: `${lines.filter(Boolean).join('\n')}\n${JSON.stringify({ title, customer, topic, ...work, ...said, ...answered })}`,
     sources: [
       {
         kind: 'support_case',

@@ -115,3 +115,17 @@ export const lastWordIn = (messages: CaseMessageRow[], { customer_ref }: Pick<Ca
 export const lastWordOf = (caseId: string) =>
   `(SELECT rowid FROM case_messages WHERE case_id = ${caseId} AND NOT settled
      ORDER BY author = 'customer' DESC, writer IS (SELECT customer_ref FROM cases WHERE id = case_id) DESC, rowid DESC LIMIT 1)`
+
+/**
+ * Whom an answer under a post is for: the customer or, where the case names all who commented, whoever wrote the message that
+ * it goes on from. Others go on commenting, or delete theirs, while it is written.
+ */
+export function askerOf(
+  messages: CaseMessageRow[],
+  { customer_ref }: Pick<CaseRow, 'customer_ref'>,
+  answers: string | undefined,
+): string {
+  if (messages.some(({ writer }) => writer === customer_ref)) return customer_ref
+  const read = messages.slice(0, messages.findIndex(({ id }) => id === answers) + 1 || undefined)
+  return read.findLast(({ author }) => author === 'customer')?.writer ?? customer_ref
+}

@@ -3,7 +3,7 @@ import { caseAction, oneLine } from '@quorvane/operating-contracts'
 import { threadFieldOf } from '../inbox/thread-field.ts'
 import type { JsonObject } from '../records.ts'
 import type { Store } from '../store/store.ts'
-import { type CaseMessageRow, type CaseRow, lastWordIn, messagesOfCase } from './case.ts'
+import { askerOf, type CaseMessageRow, type CaseRow, lastWordIn, messagesOfCase } from './case.ts'
 import { type CaseEventRow, eventsOfCase } from './case-events.ts'
 import { isMailbox, threadIdOf } from './known-sources.ts'
 import type { TriageDigest } from './records.ts'
@@ -87,16 +87,19 @@ function takenAnswerOf(store: Store, row: CaseRow): string | undefined {
 /** For a run on the case: whom its answer reaches, and which one lies unsent. */
 export function howAnswered(store: Store, row: CaseRow, isSupports: boolean) {
   const thread = threadFieldOf(store, row.id)
-  if (thread)
+  if (thread) {
+    const messages = messagesOfCase(store, row.id)
     return {
+      asker: thread.underPost ? askerOf(messages, row, lastWordIn(messages, row)?.id) : undefined,
       told: [
         `It is answered in the social inbox, where your reply is put: read_social_inbox tells by the threadId ${threadIdOf(row)} whether it still can be.`,
         thread.underPost &&
           'Everybody can read your reply under the post. What is for the customer alone, the founder sends with “Private reply” beside the comment, on Instagram and Facebook: put its words into your last message.',
         thread.underPost?.some(name => name !== row.customer_ref) &&
-          'Your reply answers one person alone: “customer” or, where that names several, whoever commented last. Somebody else under the post is answered with draft_inbox_reply and their commentId instead. The thread holds one draft: put a second answer into your last message.',
+          'Your reply answers “asker” alone. Somebody else under the post is answered with draft_inbox_reply and their commentId instead. The thread holds one draft: put a second answer into your last message.',
       ],
     }
+  }
   const isMailed = isMailbox(row.source ?? '')
   const hasOthers = messagesOfCase(store, row.id).some(
     ({ author, writer }) => author === 'customer' && writer,

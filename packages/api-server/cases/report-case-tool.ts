@@ -6,7 +6,7 @@ import { Refusal } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
 import { documentOf, findWorkRow } from '../work/work-rows.ts'
 import { hasDelivered } from './bug-build.ts'
-import { type CaseMessageRow, findCase, lastWordIn, messagesOfCase } from './case.ts'
+import { askerOf, type CaseMessageRow, findCase, lastWordIn, messagesOfCase } from './case.ts'
 import { addCaseEvent } from './case-events.ts'
 import { caseRead } from './case-situation.ts'
 import { handOff } from './hand-off.ts'
@@ -167,13 +167,14 @@ export const reportCase = agentTool({
       const { note, ...wait } = given.waitFor
       say({ kind: 'decision', body: note, metadata: { kind: 'wait', ...wait } })
     }
-    const thread = threadFieldOf(store, row.id)
     const messages = messagesOfCase(store, row.id)
+    const asker = askerOf(messages, row, answers)
+    const thread = threadFieldOf(store, row.id, asker)
     const last = lastWordIn(messages, row)
     const isOvertaken = thread?.underPost ? isAnsweredSince(messages, answers) : last?.id !== answers
     if (given.reply && isVerified) {
       say({ kind: 'suggestion', body: given.reply, metadata: { runId: run.id, answers: answers ?? null } })
-      if (!isOvertaken) offerInThread(store, touch, row, given.reply, 'agent')
+      if (!isOvertaken) offerInThread(store, touch, { ...row, customer_ref: asker }, given.reply, 'agent')
     }
     const { productWorkItem, productHandoffError, bugBuild } = group
     const work = productWorkItem && findWorkRow(store, row.workspace_id, productWorkItem.id)

@@ -913,6 +913,29 @@ it('offers no answer of support under a stranger’s comment once the customer d
   expect((await at.founder.getCase({ caseId })).suggestions).toMatchObject([{ content: 'Hi Per, sorry!' }])
 })
 
+it.each([
+  ['who joined since', 'c2'],
+  ['who is left once they deleted theirs', undefined],
+])('answers in everybody’s case whom support had read last, and not %s', async (_, target) => {
+  const { comments } = zernio.inbox.commentedPosts[0]!
+  const says = (id: string, name: string, message: string) => {
+    const from = { name, username: name }
+    comments.push({ ...comments[0]!, id, message, from, replies: [], createdTime: now().toISOString() })
+  }
+  says('c2', 'Rolf', 'I paid twice!')
+  const { threadId, read, reply } = await open('comments')
+  await at.founder.makeInboxCase({ ...own, input: { threadId } })
+  for (const id of ['c1', 'c2']) await reply('Let me look.', id)
+  const offered = await supportOffers((await read()).thread.caseId!, 'Hi Rolf, sorry!', () => {
+    clock = HOUR
+    if (!target) comments.pop()
+    says('c3', 'Zoe', '❤️')
+    return list()
+  })
+  expect(offered).toMatchObject({ replyOffered: !!target })
+  expect((await read()).thread.draft?.target).toBe(target)
+})
+
 it('offers support’s answer also where somebody else commented meanwhile', async () => {
   const { threadId, read, reply } = await open('comments')
   await at.founder.makeInboxCase({ ...own, input: { threadId, commentId: 'c1' } })

@@ -21,16 +21,16 @@ const threadOf = (store: Store, caseId: string) =>
   store.get<ThreadRow>('SELECT * FROM inbox_threads WHERE case_id = ?', caseId)
 
 /** What lies ready there, and whom it reaches; none for a case that is answered elsewhere. */
-export function threadFieldOf(store: Store, caseId: string) {
+export function threadFieldOf(store: Store, caseId: string, asker?: string) {
   const row = threadOf(store, caseId)
   if (!row) return null
   const words = wordsOf(row)
-  const known = findCase(store, row.workspace_id, caseId)
+  const customer_ref = asker ?? findCase(store, row.workspace_id, caseId).customer_ref
   return {
     draft: draftOf(row),
     /** Why nobody can answer there any more. */
-    limit: hasLeft(store, known, words)
-      ? `No comment of ${known.customer_ref}’s is left there that an answer could stand beneath.`
+    limit: hasLeft(store, { id: caseId, customer_ref }, words)
+      ? `No comment of ${customer_ref}’s is left there that an answer could stand beneath.`
       : limitOf(listedOf(row).platform, words, store.now()),
     /** Who wrote under the post, where everybody reads an answer. */
     underPost: words.kind === 'comments' ? theirsIn(words.comments).map(nameOf) : null,
@@ -41,7 +41,7 @@ const theirsIn = (comments: readonly NetworkComment[]) =>
   everyComment(comments).filter(({ own, hidden }) => !own && !hidden)
 
 /** It is one person's case, and what they wrote under the post was deleted or hidden: an answer would reach somebody else. */
-const hasLeft = (store: Store, { id, customer_ref }: CaseRow, words: Words) =>
+const hasLeft = (store: Store, { id, customer_ref }: Pick<CaseRow, 'id' | 'customer_ref'>, words: Words) =>
   words.kind === 'comments' &&
   !theirsIn(words.comments).some(one => nameOf(one) === customer_ref) &&
   messagesOfCase(store, id).some(({ writer }) => writer === customer_ref)
@@ -52,7 +52,7 @@ export function clearThread(store: Store, touch: Touch, caseId: string) {
   if (row && draftOf(row)?.by === 'agent') putDraft(store, touch, row, null)
 }
 
-/** What was written in the case stands in the thread, which alone can send it. */
+/** What was written in the case, for this customer, stands in the thread, which alone can send it. */
 export function offerInThread(
   store: Store,
   touch: Touch,
