@@ -674,6 +674,35 @@ it.each([false, true])(
   },
 )
 
+it('publishes no failed post again once the founder chose another cut', async () => {
+  const { id } = await activated()
+  await pass(DAY)
+  const [run] = await runsOf(id)
+  const warm = await finish(run!.id)
+  clock += 1000
+  await corrected(run!.id)
+  zernio.posts.refusals.set('li', 'Sign in again')
+  clock += 1000
+  await decide((await posts()).find(({ status }) => status === 'awaiting_approval')!, 'approve')
+  for (let looks = 0; looks < 2; looks++) {
+    clock += HOUR
+    await followPosts(at.services)
+  }
+  zernio.posts.refusals.clear()
+  const { renders, revision } = (await at.founder.getCreativeRun({ ...own, runId: run!.id }))!
+  const { id: renderId } = renders.find(({ mediaId }) => mediaId === warm)!
+  await at.founder.selectCreativeRender({ ...own, runId: run!.id, expectedRevision: revision, renderId })
+  await proposeCuts(at.services)
+  const { id: postId, revision: expectedRevision } = (await posts()).find(
+    ({ status }) => status === 'failed',
+  )!
+  await expect(at.founder.retrySocialPost({ ...own, postId, expectedRevision })).rejects.toThrow(
+    'The film was changed since',
+  )
+  const waiting = (await posts()).find(({ status }) => status === 'awaiting_approval')
+  expect(waiting?.intent.media).toMatchObject([{ mediaId: warm }])
+})
+
 it('brings no film to an account twice where the founder posted it there anew, and only there', async () => {
   const mediaId = await film()
   const { connectionId } = await at.founder.listSocialAccounts(own)

@@ -113,8 +113,16 @@ export const retrySocialPost = ofPost.mutation(async ({ ctx, input }): Promise<v
     const action = actionOfPost(store, row)
     const filmId = intent.media[0]?.mediaId
     const latest = filmId && latestFilms(store, workspace.id, [filmId]).get(filmId)
-    // Whoever approved the earlier one when the other was there wanted it so.
-    if (latest && store.get('SELECT 1 FROM media WHERE id = ? AND created_at > ?', latest, action.decided_at))
+    // Whoever approved the earlier one when the other was there wanted it so, unless they chose an older cut since.
+    const isChanged =
+      latest &&
+      store.get(
+        `SELECT 1 FROM media WHERE id = ? AND created_at NOT BETWEEN (SELECT created_at FROM media WHERE id = ?) AND ?`,
+        latest,
+        filmId,
+        action.decided_at,
+      )
+    if (isChanged)
       throw new Refusal(
         'CONFLICT',
         'The film was changed since, and this would publish the earlier one. Post the new film instead.',
