@@ -118,7 +118,7 @@ export const lastWordOf = (caseId: string) =>
 
 /**
  * Whom an answer under a post is for: the customer or, where the case names all who commented, whoever wrote the message that
- * it goes on from. Others go on commenting, or delete theirs, while it is written.
+ * it goes on from, or was answered by it. Others go on commenting, or delete theirs, while it is written.
  */
 export function askerOf(
   messages: CaseMessageRow[],
@@ -126,6 +126,8 @@ export function askerOf(
   answers: string | undefined,
 ): string {
   if (messages.some(({ writer }) => writer === customer_ref)) return customer_ref
-  const read = messages.slice(0, messages.findIndex(({ id }) => id === answers) + 1 || undefined)
-  return read.findLast(({ author }) => author === 'customer')?.writer ?? customer_ref
+  const named = messages.find(({ id }) => id === answers)?.writer?.replace('Support to ', '')
+  const isNamed = ({ author, writer }: CaseMessageRow) =>
+    author === 'customer' && `, ${named}, `.includes(`, ${writer}, `)
+  return messages.findLast(isNamed)?.writer ?? customer_ref
 }

@@ -336,6 +336,30 @@ it('lets nobody wait in everybody’s case whom the founder was done with before
   expect(await at.founder.getCase({ caseId: caseId! })).toMatchObject({ investigation: null })
 })
 
+it('lets a complaint wait in everybody’s case that was told only once the founder was done', async () => {
+  const { comments } = zernio.inbox.commentedPosts[0]!
+  const asks = (id: string, name: string, at: number) => {
+    const createdTime = new Date(Date.now() + at).toISOString()
+    comments.push({ ...comments[0]!, id, from: { name, username: name }, replies: [], createdTime })
+  }
+  clock = HOUR
+  asks('c2', 'Bo', HOUR)
+  const { threadId, read, reply } = await open('comments')
+  await at.founder.setInboxThreadState({ ...own, input: { threadId, state: 'done' } })
+  asks('late', 'Eva', HOUR - 60_000)
+  clock += HOUR
+  await list()
+  clock += HOUR
+  asks('c4', 'Uwe', clock)
+  await read()
+  await at.founder.makeInboxCase({ ...own, input: { threadId } })
+  const waiting = async () => (await at.founder.listCases({ ...own, filter: 'needs_me' })).total
+  await reply('Ten a night.', 'c4')
+  expect(await waiting()).toBe(1)
+  await reply('Sorry, Eva!', 'late')
+  expect(await waiting()).toBe(0)
+})
+
 it('lets a complaint wait in everybody’s case also of who came later, or after many others', async () => {
   const { comments } = zernio.inbox.commentedPosts[0]!
   const asks = (id: string, name: string) => {
@@ -935,6 +959,31 @@ it.each([
   expect(offered).toMatchObject({ replyOffered: !!target })
   expect((await read()).thread.draft?.target).toBe(target)
 })
+
+it.each([
+  ['left a heart', '❤️', false],
+  ['wrote what was hidden', 'Buy watches!', true],
+])(
+  'answers in everybody’s case whom the founder answered last, and not who %s',
+  async (_, message, hidden) => {
+    const { comments } = zernio.inbox.commentedPosts[0]!
+    const says = (id: string, name: string, message: string) => {
+      clock += HOUR
+      const from = { name, username: name }
+      comments.push({ ...comments[0]!, id, message, from, replies: [], createdTime: now().toISOString() })
+    }
+    says('c2', 'Rolf', 'I paid twice!')
+    says('c3', 'Zoe', message)
+    const { threadId, read, reply } = await open('comments')
+    await at.founder.makeInboxCase({ ...own, input: { threadId } })
+    for (const id of ['c1', 'c2']) await reply('Let me look.', id)
+    if (hidden) await at.founder.hideInboxComment({ ...own, input: { threadId, commentId: 'c3' } })
+    expect(await supportOffers((await read()).thread.caseId!, 'Hi Rolf, sorry!')).toMatchObject({
+      replyOffered: true,
+    })
+    expect((await read()).thread.draft?.target).toBe('c2')
+  },
+)
 
 it('offers support’s answer also where somebody else commented meanwhile', async () => {
   const { threadId, read, reply } = await open('comments')

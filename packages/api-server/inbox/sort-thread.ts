@@ -147,7 +147,12 @@ export const makeInboxCase = inWorkspace
         ? writerOf(store, row, commentId)
         : { text: post, name: everybodyIn(store, row) }
       const messages = eachOnce(saidIn(store, row, name))
-      const wasDone = ({ at }: SourceMessage) => Date.parse(at) <= Date.parse(row.done_at ?? '')
+      const words = wordsOf(row)
+      const comments = words.kind === 'comments' ? everyComment(words.comments) : []
+      const heardAt = new Map(comments.map(one => [one.id, one.heardAt]))
+      // Networks tell some late, which the founder hadn't seen yet.
+      const wasDone = ({ id, at }: SourceMessage) =>
+        Date.parse(heardAt.get(id) ?? at) <= Date.parse(row.done_at ?? '')
       const isNews = messages.some(said => waits(said) && !wasDone(said))
       // What others wrote under the post before is no part of a complaint, nor what the founder was done with of the rest.
       const isOver = (said: SourceMessage) =>
