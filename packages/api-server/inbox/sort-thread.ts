@@ -127,6 +127,14 @@ function everybodyIn(store: Store, row: ThreadRow): string {
   return cut([...new Set(theirs.map(nameOf))].join(', '), 200) || name
 }
 
+/** Whether the founder was done with a message when they said so of its thread: networks tell some late, unseen until then. */
+function doneWithIn(row: ThreadRow) {
+  const words = wordsOf(row)
+  const comments = words.kind === 'comments' ? everyComment(words.comments) : []
+  const heardAt = new Map(comments.map(one => [one.id, one.heardAt]))
+  return ({ id, at }: SourceMessage) => Date.parse(heardAt.get(id) ?? at) <= Date.parse(row.done_at ?? '')
+}
+
 export const makeInboxCase = inWorkspace
   .input(
     z.object({
@@ -147,12 +155,7 @@ export const makeInboxCase = inWorkspace
         ? writerOf(store, row, commentId)
         : { text: post, name: everybodyIn(store, row) }
       const messages = eachOnce(saidIn(store, row, name))
-      const words = wordsOf(row)
-      const comments = words.kind === 'comments' ? everyComment(words.comments) : []
-      const heardAt = new Map(comments.map(one => [one.id, one.heardAt]))
-      // Networks tell some late, which the founder hadn't seen yet.
-      const wasDone = ({ id, at }: SourceMessage) =>
-        Date.parse(heardAt.get(id) ?? at) <= Date.parse(row.done_at ?? '')
+      const wasDone = doneWithIn(row)
       const isNews = messages.some(said => waits(said) && !wasDone(said))
       // What others wrote under the post before is no part of a complaint, nor what the founder was done with of the rest.
       const isOver = (said: SourceMessage) =>
