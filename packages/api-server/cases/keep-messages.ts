@@ -4,6 +4,7 @@ import { randomUUID } from 'node:crypto'
 import type { SourceMessage } from '../integrations/tool-server/support-tools.ts'
 import type { Store } from '../store/store.ts'
 import { type CaseMessageRow, type CaseRow, messagesOfCase, waits } from './case.ts'
+import { isDone } from './needs-founder.ts'
 
 /** What was typed here has no id elsewhere. */
 export type Said = Omit<SourceMessage, 'id'> & Partial<Pick<SourceMessage, 'id'>>
@@ -61,6 +62,6 @@ const settleAnswered = (store: Store, caseId: string, to: string[] | undefined) 
 const settleWhatWasOver = (store: Store, caseId: string) =>
   store.run(
     `UPDATE case_messages SET settled = 1 WHERE author = 'customer' AND NOT settled
-     AND case_id = (SELECT id FROM cases WHERE id = ? AND (state = 'resolved' OR done_at IS NOT NULL))`,
+     AND case_id = (SELECT id FROM cases c WHERE id = ? AND (state = 'resolved' OR ${isDone('c')}))`,
     caseId,
   )

@@ -13,7 +13,7 @@ export function setDone(
 }
 
 /** Until something else happens in the case, as when the support agent has found something. */
-const isDone = (name: string) =>
+export const isDone = (name: string) =>
   `(${name}.done_at IS NOT NULL AND NOT EXISTS (
      SELECT 1 FROM case_events WHERE case_id = ${name}.id AND created_at > ${name}.done_at))`
 

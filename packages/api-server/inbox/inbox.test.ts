@@ -463,16 +463,29 @@ it('can be done with again, where one was answered since and another waits in th
   expect(await seen()).toEqual(['done', 0])
 })
 
-it('lets nobody wait once the only question was answered under the post itself, though somebody left a heart', async () => {
+it('lets a complaint wait though the founder thanks everybody who left a heart', async () => {
   const { comments } = zernio.inbox.commentedPosts[0]!
   const from = { name: 'Eva', username: 'eva' }
   comments.push({ ...comments[0]!, id: 'c2', message: '❤️', from, createdTime: now().toISOString() })
-  const { threadId, read, reply } = await open('comments')
+  const { threadId, reply } = await open('comments')
   await at.founder.makeInboxCase({ ...own, input: { threadId } })
-  await reply('Yes, there is.')
-  expect((await at.founder.listCases({ ...own, filter: 'needs_me' })).total).toBe(0)
-  const { caseId } = (await read()).thread
-  expect(await at.founder.getCase({ caseId: caseId! })).toMatchObject({ investigation: null })
+  await reply('Thank you all!')
+  expect((await at.founder.listCases({ ...own, filter: 'needs_me' })).total).toBe(1)
+})
+
+it('lets a complaint wait on that support came back to once the founder was done with it', async () => {
+  const { comments } = zernio.inbox.commentedPosts[0]!
+  const { threadId, read, reply } = await open('comments')
+  await at.founder.makeInboxCase({ ...own, input: { threadId, commentId: 'c1' } })
+  await at.founder.setInboxThreadState({ ...own, input: { threadId, state: 'done' } })
+  clock = HOUR
+  beginDueRuns(at.services.store)
+  await supportFinds((await read()).thread.caseId!, 'Sorry! It is mended.')
+  const from = { name: 'Bo', username: 'bo' }
+  comments.push({ ...comments[0]!, id: 'c2', from, replies: [], createdTime: now().toISOString() })
+  await read()
+  await reply('Ten a night.', 'c2')
+  expect((await at.founder.listCases({ ...own, filter: 'needs_me' })).total).toBe(1)
 })
 
 it('lets nobody wait whose answer its network confirmed only by showing it', async () => {
@@ -838,11 +851,7 @@ it('leaves the founder alone with the case of a thread that they are done with, 
   await set('done')
   clock = HOUR
   beginDueRuns(at.services.store)
-  const executionId = (await at.founder.getCase({ caseId })).investigation!.href!.split('/').at(-1)!
-  await at.founder.claimRunnerWork({ executionId, deviceId: 'sample' })
-  const found = { summary: 'Two are free.', nextStep: 'Answer.', disposition: 'needs_reply' }
-  const input = { ...found, verification: { status: 'verified' }, reply: 'Yes, two.' }
-  await at.founder.callRunnerTool({ executionId, callId: threadId, name: 'report_case', input })
+  await supportFinds(caseId, 'Yes, two.')
   expect(await waiting()).toBe(1)
   await set('done')
   expect(await waiting()).toBe(0)
@@ -871,6 +880,10 @@ it('spares the support agent a look at what was answered, but none that the foun
 
 async function supportOffers(caseId: string, reply: string, meanwhile?: () => Promise<unknown>) {
   await at.founder.investigateCase({ ...own, caseId })
+  return supportFinds(caseId, reply, meanwhile)
+}
+
+async function supportFinds(caseId: string, reply: string, meanwhile?: () => Promise<unknown>) {
   const executionId = (await at.founder.getCase({ caseId })).investigation!.href!.split('/').at(-1)!
   await at.founder.claimRunnerWork({ executionId, deviceId: 'sample' })
   await meanwhile?.()

@@ -81,29 +81,22 @@ const privately = ({ actionId: id, text, at: createdAt, to }: Answer): Word => (
 
 /**
  * Beneath the first comment of a talk, where many networks take answers alone, it is for everybody in that. To the post
- * itself, it answers only who alone had commented, but for hearts: where several did, nobody knows whose question it is
- * about.
+ * itself, it answers only who alone had commented: where several did, nobody knows whose question it is about.
  */
 function reachedBy({ goesTo, to, at }: Answer, words: Words): string[] | undefined {
   if (goesTo.kind !== 'comments' || words.kind !== 'comments') return undefined
-  const answer = { createdAt: at }
-  if (!goesTo.commentId) {
-    const asked = writersBefore(answer, words.comments, one => !asksNothing(one.text))
-    return asked.size === 1 ? [...asked] : []
-  }
+  const before = (comments: NetworkComment[]) => writersBefore({ createdAt: at }, comments)
+  const all = before(words.comments)
+  if (!goesTo.commentId) return all.size === 1 ? [...all] : []
   const talk = words.comments.find(({ id }) => id === goesTo.commentId)
-  return talk ? [...writersBefore(answer, [talk]).add(to)] : [to]
+  return talk ? [...before([talk]).add(to)] : [to]
 }
 
 /** Whoever joins later wasn't answered by it. */
-const writersBefore = (
-  answer: Heard,
-  comments: NetworkComment[],
-  isMeant: (one: NetworkComment) => boolean = () => true,
-) =>
+const writersBefore = (answer: Heard, comments: NetworkComment[]) =>
   new Set(
     everyComment(comments)
-      .filter(one => !one.own && momentOf(one) <= momentOf(answer) && isMeant(one))
+      .filter(one => !one.own && momentOf(one) <= momentOf(answer))
       .map(nameOf),
   )
 

@@ -613,7 +613,7 @@ it.each([
 
 it.each([
   ['the film was corrected since, and waits', 'The film was changed since'],
-  ['the corrected film came there', 'The film was changed since'],
+  ['the corrected film came there', 'A later post already brings this film there'],
   ['the founder posted the same film there instead', 'A later post already brings this film there.'],
 ])('publishes no failed post again where %s', async (what, refusal) => {
   const { id } = await activated()

@@ -112,6 +112,18 @@ export const retrySocialPost = ofPost.mutation(async ({ ctx, input }): Promise<v
       throw new Refusal('CONFLICT', 'This post can’t be published again. Propose it anew.')
     const action = actionOfPost(store, row)
     const filmId = intent.media[0]?.mediaId
+    const missing = deliveriesOf(row).filter(isMissing)
+    // It may have been posted anew meanwhile. What was approved before, or has yet to come, is for another day.
+    const now = store.now().toISOString()
+    const postedSince = postsOfFilm(store, workspace.id, filmId)
+      .filter(one => one.approvedAt! > row.ended_at!)
+      .filter(({ intent }) => (dueAtOf(intent) ?? now) <= now)
+      .flatMap(({ destinations }) => destinations.map(({ accountId }) => accountId))
+    if (missing.some(({ accountId }) => postedSince.includes(accountId)))
+      throw new Refusal(
+        'CONFLICT',
+        'A later post already brings this film there. Write a new one for where it is still missing.',
+      )
     const latest = filmId && latestFilms(store, workspace.id, [filmId]).get(filmId)
     // Whoever approved the earlier one when the other was there wanted it so, unless they chose an older cut since.
     const isChanged =
@@ -126,18 +138,6 @@ export const retrySocialPost = ofPost.mutation(async ({ ctx, input }): Promise<v
       throw new Refusal(
         'CONFLICT',
         'The film was changed since, and this would publish the earlier one. Post the new film instead.',
-      )
-    const missing = deliveriesOf(row).filter(isMissing)
-    // It may have been posted anew meanwhile. What was approved before, or has yet to come, is for another day.
-    const now = store.now().toISOString()
-    const postedSince = postsOfFilm(store, workspace.id, filmId)
-      .filter(one => one.approvedAt! > row.ended_at!)
-      .filter(({ intent }) => (dueAtOf(intent) ?? now) <= now)
-      .flatMap(({ destinations }) => destinations.map(({ accountId }) => accountId))
-    if (missing.some(({ accountId }) => postedSince.includes(accountId)))
-      throw new Refusal(
-        'CONFLICT',
-        'A later post already brings this film there. Write a new one for where it is still missing.',
       )
     requireSwitchedOn(requirePublishing(ctx, workspace.id), missing)
     // No account is in doubt, so the last try leaves no question behind.
