@@ -132,6 +132,8 @@ describe('a schedule', () => {
     const executionId = (await read(id)).latestRun!.id
     const prompt = { kind: 'prompt', id: 'p1', asks: 'question', toolName: 'Ask', input: {} } as const
     await founder.client.reportRunnerTurn.mutate({ executionId, entries: [prompt] })
+    at('2026-03-07T08:00:01Z')
+    expect((await read(id)).recentRuns).toHaveLength(3)
     // What is said to a run that waits is for that run, and begins no other beside it.
     const { workspaceSlug } = founder
     await founder.client.replyToAutomation.mutate({ workspaceSlug, runId: executionId, message: 'Four' })
@@ -139,8 +141,6 @@ describe('a schedule', () => {
     const before = turns().length
     look()
     expect(turns()).toHaveLength(before)
-    at('2026-03-07T08:00:01Z')
-    expect((await read(id)).recentRuns).toHaveLength(3)
   })
 
   it('that came several times while no device was there runs once when one is back', async () => {

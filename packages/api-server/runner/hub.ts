@@ -11,7 +11,7 @@ import { type OpenWork, openWork, takeUpAgain, waits } from './open-work.ts'
 import { Questions } from './questions.ts'
 import type { RunnerItem, RunnerSignal, RunnerWork } from './records.ts'
 import type { DeviceInfo, Home, InHand, Outcome, QuestionOptions, Runners } from './runners.ts'
-import { missedSignals } from './signals.ts'
+import { missedSignals, promptAnswers } from './signals.ts'
 import { watchSleep } from './watch-sleep.ts'
 
 export interface Patience {
@@ -152,12 +152,15 @@ export class RunnerHub implements Runners {
     return timer
   }
 
-  /** Work was added or ended here, or something was said to the agent that is at it. */
+  /** Work was added or ended here, or something was said or answered to the agent that is at it. */
   #attend(workspaceId: string, id: string) {
     const open = openWork(this.#store, 'd.id = ?', id)
     if (!open.length) this.cancel(ownerOf(this.#store, workspaceId), [id])
     this.#offer(open)
-    for (const { row } of open.filter(isTaken)) this.signal(row.owner_id, { kind: 'steer', executionId: id })
+    for (const { row } of open.filter(isTaken)) {
+      this.signal(row.owner_id, { kind: 'steer', executionId: id })
+      for (const answer of promptAnswers(this.#store, 'run_id = ?', id)) this.signal(row.owner_id, answer)
+    }
   }
 
   #offerAll(accountId: string) {

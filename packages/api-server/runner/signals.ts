@@ -8,6 +8,17 @@ import type { PromptAnswer, RunnerSignal } from './records.ts'
 
 type Answered = PromptRow & { answer: string; answered_at: string }
 
+/** The founder's answers as signals for whoever asked. */
+export const promptAnswers = (store: Store, where: string, ...values: string[]) =>
+  store.all<Answered>(`SELECT * FROM prompts WHERE answer IS NOT NULL AND ${where}`, ...values).map(
+    (prompt): RunnerSignal => ({
+      kind: 'prompt-answer',
+      executionId: prompt.run_id,
+      promptId: prompt.id,
+      answer: toldAnswer(store, prompt, prompt.answered_at, JSON.parse(prompt.answer) as PromptAnswer),
+    }),
+  )
+
 export function missedSignals(
   store: Store,
   { accountId, info, inHand }: Device,
@@ -23,24 +34,17 @@ export function missedSignals(
     const open = held.get(id)
     return open?.work.hasWords?.(store, open.row)
   }
-  const answered = store.all<Answered>(
-    `SELECT p.* FROM prompts p JOIN workspaces w ON w.id = p.workspace_id
-     WHERE w.owner_id = ? AND p.answer IS NOT NULL AND p.id IN (SELECT value FROM json_each(?))`,
-    accountId,
-    JSON.stringify(asking),
-  )
   const running = [...inHand]
   return [
     ...running
       .filter(id => !held.has(id) && !isQuestion(id))
       .map((executionId): RunnerSignal => ({ kind: 'cancel', executionId })),
-    ...answered.map(
-      (prompt): RunnerSignal => ({
-        kind: 'prompt-answer',
-        executionId: prompt.run_id,
-        promptId: prompt.id,
-        answer: toldAnswer(store, prompt, prompt.answered_at, JSON.parse(prompt.answer) as PromptAnswer),
-      }),
+    ...promptAnswers(
+      store,
+      `id IN (SELECT value FROM json_each(?))
+       AND workspace_id IN (SELECT id FROM workspaces WHERE owner_id = ?)`,
+      JSON.stringify(asking),
+      accountId,
     ),
     ...running.filter(unheard).map((executionId): RunnerSignal => ({ kind: 'steer', executionId })),
   ]

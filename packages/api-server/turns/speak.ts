@@ -4,6 +4,7 @@ import { nextMoment } from '../conversations/moment.ts'
 import { roomOf } from '../conversations/room.ts'
 import { settle } from '../notifications/notify.ts'
 import type { Store, Touch } from '../store/store.ts'
+import { answerInWords } from './answer-prompt.ts'
 import type { RunRow } from './run.ts'
 import { touchConversation } from './touch-conversation.ts'
 
@@ -58,6 +59,9 @@ export function speak(
   const open = openRun(store, conversationId)
   const id = (!open && unheardBefore(store, conversationId, said)) || saveWords(store, conversation, said)
   if (open) {
+    // Files come only with the message itself.
+    if (said.userId && answerInWords(store, touch, open.id, said.content) && !said.mediaIds?.length)
+      store.run('UPDATE messages SET queued = 0, heard = 1 WHERE id = ?', id)
     touchConversation(store, touch, conversation)
     store.callDevices({ workspaceId: conversation.workspace_id, work: open.id })
   } else if (!mayBegin(store, conversation)) {

@@ -177,6 +177,37 @@ describe('with a device', () => {
     await expect(client.answerRunPrompt.mutate({ id: 'p1', decision: 'allow' })).rejects.toThrow(/no longer/)
   })
 
+  it('takes what the founder writes for the answer to what the agent asks, but never for leave to do something', async () => {
+    const { client, workspaceSlug } = founder
+    const device = await connectDevice(client)
+    const { sessionId, executionId } = await startOn(device)
+    const questions = [{ question: 'Which colour?' }, { question: 'At what price?' }]
+    const entries = [
+      { kind: 'prompt', id: 'asks', asks: 'question', toolName: 'Ask', input: { questions } } as const,
+      {
+        kind: 'prompt',
+        id: 'wants',
+        asks: 'permission',
+        toolName: 'Bash',
+        input: { command: 'ls' },
+      } as const,
+    ]
+    await client.reportRunnerTurn.mutate({ executionId, entries })
+    await client.steerMission.mutate({ sessionId, content: 'Blue, for £9' })
+    await until(() => device.kinds().includes('prompt-answer'))
+    const answers = { 'Which colour?': 'Blue, for £9', 'At what price?': 'Blue, for £9' }
+    expect(device.heard.find(one => 'promptId' in one)).toMatchObject({
+      promptId: 'asks',
+      answer: { answers },
+    })
+    expect(await client.listDecisionQueue.query({ workspaceSlug })).toMatchObject([
+      { prompt: { id: 'wants' } },
+    ])
+    // It would hear the same words twice.
+    const told = await client.takeRunnerMessages.mutate({ executionId })
+    expect(told.map(({ content }) => content)).toEqual(['Sell more'])
+  })
+
   it('asks nothing more of the founder once it was stopped, and says so to open queues', async () => {
     const { client, workspaceSlug, workspace } = founder
     const { sessionId, executionId } = await startOn(await connectDevice(client))

@@ -1,4 +1,5 @@
-import { ownDrafts, useOwnDraft } from '../../data/drafts/own-drafts.ts'
+import { openDraft } from '../../data/drafts/draft.ts'
+import { ownDrafts, useOwnDraft, useOwnKey } from '../../data/drafts/own-drafts.ts'
 import type { PromptQuestion, RunPrompt } from '../../data/run-prompt.model.ts'
 
 export interface PromptAnswer {
@@ -53,4 +54,21 @@ export function answersTo(
     (question, index) => [question.question, answerOf(replies[index] ?? NO_REPLY, question)] as const,
   )
   return answers.every(([, answer]) => answer) ? Object.fromEntries(answers) : null
+}
+
+/** Whatever the founder writes to an agent answers all that it asks, so what they had picked on its cards goes along. */
+export function useWithPicked(prompts: readonly RunPrompt[] = []) {
+  const keyOf = useOwnKey(drafts.name)
+  return async (words: string, deliver: (words: string) => Promise<unknown>) => {
+    const asked = prompts.filter(({ questions }) => questions.length > 0)
+    const cards = asked.map(prompt => ({ prompt, draft: openDraft(drafts, keyOf(draftId(prompt))) }))
+    const picked = cards.flatMap(({ prompt, draft }) =>
+      prompt.questions.flatMap((question, index) => {
+        const answer = answerOf(draft.value?.replies?.[index] ?? NO_REPLY, question)
+        return answer ? `${question.question} ${answer}` : []
+      }),
+    )
+    await deliver([...picked, words].join('\n\n'))
+    for (const { draft } of cards) draft.clear()
+  }
 }

@@ -65,6 +65,21 @@ async function openRoom(record: Partial<BuildSessionRecord> = {}, answers: Answe
 
 const accepted = { steerMission: () => null as never }
 
+it('says along with the founder’s words what they had picked of several questions', async () => {
+  const questions = [
+    { question: 'Where?', options: [{ label: 'Here' }] },
+    { question: 'Who?', options: [{ label: 'Ada' }] },
+  ]
+  const asks = runPrompt({ kind: 'question', request: { input: { questions } } })
+  const { user, called } = await openRoom({ runStatus: 'AwaitingInput', pendingPrompts: [asks] }, accepted)
+  await user.click(button('Ada'))
+  await user.type(await field(), 'In the harbour')
+  await user.click(button('Steer'))
+  await waitFor(() => expect(called('steerMission')).toHaveLength(1))
+  expect(called('steerMission')[0]?.input).toMatchObject({ content: 'Who? Ada\n\nIn the harbour' })
+  await waitFor(() => expect(button('Ada')).toHaveAttribute('aria-pressed', 'false'))
+})
+
 it('sends words and files, and empties the composer', async () => {
   const upload = stubUpload()
   const { user, called } = await openRoom({}, accepted)

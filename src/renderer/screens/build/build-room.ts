@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from 'react'
 import { useCommandHost } from '../../conversation/composer/command-host.ts'
 import { useMovableSending } from '../../conversation/composer/device-offer.ts'
 import { useComposerDraft } from '../../conversation/drafts/composer-draft.ts'
+import { useWithPicked } from '../../conversation/prompts/prompt-answer.ts'
 import { useBuildActions, useBuildSession } from '../../data/builds.data.ts'
 import { hasEnded } from '../../data/builds.model.ts'
 import { CONTINUE, lastWords } from './build.model.ts'
@@ -34,11 +35,12 @@ export function useBuildRoom(sessionId: string, toEnd: () => void) {
     },
     setEffort: effort => actions.setEffort(sessionId, effort),
   })
+  const withPicked = useWithPicked(session?.pendingPrompts)
   const room = useMovableSending(actions, {
     draft,
     conversationId: sessionId,
     host,
-    deliver: (text, mediaIds) => actions.send(sessionId, text, mediaIds),
+    deliver: (text, mediaIds) => withPicked(text, words => actions.send(sessionId, words, mediaIds)),
     halt: async () => draft.takeBack(await actions.stop(sessionId)),
     blocked: actions.completing,
     onSending() {

@@ -8,6 +8,7 @@ import { EffortPicker } from '../../conversation/pickers/EffortPicker.tsx'
 import { SessionModelPicker } from '../../conversation/pickers/ModelPicker.tsx'
 import { type SessionSelection, sessionLevels } from '../../conversation/pickers/session-selection.ts'
 import { PromptsTold } from '../../conversation/prompts/PromptsTold.tsx'
+import { useWithPicked } from '../../conversation/prompts/prompt-answer.ts'
 import { RunPrompts } from '../../conversation/prompts/RunPrompts.tsx'
 import { BuildTranscript } from '../../conversation/transcript/BuildTranscript.tsx'
 import { mapRunPrompt } from '../../data/run-prompt.model.ts'
@@ -42,7 +43,9 @@ export function SalesAgentRoom({
   emptyText = 'Ask for cited research, qualification, discovery preparation, a proposal draft, or the next follow-up.',
   placeholder = 'Ask for research, a draft, or the next move…',
 }: SalesAgentRoomProps) {
-  const { runs, prompts } = talk
+  const { runs } = talk
+  const prompts = talk.prompts.map(mapRunPrompt)
+  const withPicked = useWithPicked(prompts)
   const agent = useSalesAgent()
   const own = useAgentOf(talk)
   const draft = useComposerDraft('sales', recordId)
@@ -72,7 +75,7 @@ export function SalesAgentRoom({
     conversationId: recordId,
     async deliver(message) {
       await saveEdits?.()
-      await agent.send({ recordId, message, ...selection })
+      await withPicked(message, words => agent.send({ recordId, message: words, ...selection }))
     },
     halt: async () => {
       const run = active ?? latest
@@ -127,7 +130,7 @@ export function SalesAgentRoom({
         above={
           <>
             <PromptsTold key={recordId} count={prompts.length} atWork={Boolean(active)} />
-            <RunPrompts prompts={prompts.map(mapRunPrompt)} />
+            <RunPrompts prompts={prompts} />
           </>
         }
       >

@@ -3,6 +3,7 @@ import { isDiscussion } from '@quorvane/operating-contracts'
 import { useCommandHost } from '../../../conversation/composer/command-host.ts'
 import { useMovableSending } from '../../../conversation/composer/device-offer.ts'
 import { useComposerDraft } from '../../../conversation/drafts/composer-draft.ts'
+import { useWithPicked } from '../../../conversation/prompts/prompt-answer.ts'
 import type { MissionDetail } from '../../../data/initiative-room.model.ts'
 import { useMissionActions } from '../../../data/initiatives.data.ts'
 
@@ -21,11 +22,13 @@ export function useRoomComposing(missionId: string, mission: MissionDetail | nul
   })
   const readOnly = Boolean(mission?.closed && isDiscussion(mission.surface))
 
+  // What its Builds ask, they alone hear.
+  const withPicked = useWithPicked(mission?.pendingPrompts.filter(({ build }) => !build))
   const room = useMovableSending(actions, {
     draft,
     conversationId: missionId,
     host,
-    deliver: (text, mediaIds) => actions.send(missionId, text, mediaIds),
+    deliver: (text, mediaIds) => withPicked(text, words => actions.send(missionId, words, mediaIds)),
     // Into the draft of this conversation, whichever is open by then.
     halt: async () => draft.takeBack(await actions.stop(missionId)),
     blocked: !mission || readOnly,

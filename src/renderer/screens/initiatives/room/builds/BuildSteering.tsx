@@ -6,6 +6,7 @@ import { QueuedMessages } from '../../../../conversation/composer/QueuedMessages
 import { useComposerDraft } from '../../../../conversation/drafts/composer-draft.ts'
 import { EffortPicker } from '../../../../conversation/pickers/EffortPicker.tsx'
 import { sessionLevels } from '../../../../conversation/pickers/session-selection.ts'
+import { useWithPicked } from '../../../../conversation/prompts/prompt-answer.ts'
 import { RunPrompts } from '../../../../conversation/prompts/RunPrompts.tsx'
 import { useBuildActions } from '../../../../data/builds.data.ts'
 import type { BuildDetail } from '../../../../data/builds.model.ts'
@@ -21,6 +22,7 @@ export function BuildSteering({ buildId, session }: { buildId: string; session: 
   const actions = useBuildActions()
   const draft = useComposerDraft('build', buildId)
   const [error, setError] = useFailure(`build ${buildId}`)
+  const withPicked = useWithPicked(session?.pendingPrompts)
   const busy = useRef(false)
   const running = session !== null && isUnderWay(session)
 
@@ -39,7 +41,7 @@ export function BuildSteering({ buildId, session }: { buildId: string; session: 
     busy.current = true
     const snapshot = draft.capture()
     await attempt(async () => {
-      await actions.send(buildId, text)
+      await withPicked(text, words => actions.send(buildId, words))
       snapshot.clearIfUnchanged()
     }, 'Send failed')
     busy.current = false

@@ -1,0 +1,44 @@
+// An agent that asks stands still until it is answered, on the card or in whatever the founder writes to it.
+import { conversationById } from '../conversations/conversation.ts'
+import { settle } from '../notifications/notify.ts'
+import type { PromptAnswer } from '../runner/records.ts'
+import type { Store, Touch } from '../store/store.ts'
+import { touchConversation } from './touch-conversation.ts'
+
+interface Asked {
+  id: string
+  workspace_id: string
+  conversation_id: string
+  run_id: string
+}
+
+/** Its device still has to be told. */
+export function answerPrompt(store: Store, touch: Touch, prompt: Asked, answer: PromptAnswer) {
+  store.run(
+    'UPDATE prompts SET decision = ?, answer = ?, answered_at = ? WHERE id = ?',
+    answer.decision,
+    JSON.stringify(answer),
+    store.now().toISOString(),
+    prompt.id,
+  )
+  const others = store.get('SELECT 1 FROM prompts WHERE run_id = ? AND answered_at IS NULL', prompt.run_id)
+  if (!others)
+    store.run(`UPDATE runs SET status = 'Running' WHERE id = ? AND status = 'AwaitingInput'`, prompt.run_id)
+  touchConversation(store, touch, conversationById(store, prompt.conversation_id))
+  touch({ workspaceId: prompt.workspace_id, entity: 'action' })
+  settle(store, touch, prompt.workspace_id, prompt.id)
+}
+
+/** Whether the agent had asked something that these words answer. They allow nothing that it wants to do. */
+export function answerInWords(store: Store, touch: Touch, runId: string, words: string): boolean {
+  const asked = store.all<Asked & { input: string }>(
+    `SELECT * FROM prompts WHERE run_id = ? AND kind = 'question' AND answered_at IS NULL`,
+    runId,
+  )
+  for (const prompt of asked) {
+    const { questions = [] } = JSON.parse(prompt.input) as { questions?: { question: string }[] }
+    const answers = Object.fromEntries(questions.map(({ question }) => [question, words]))
+    answerPrompt(store, touch, prompt, { decision: 'allow', answers })
+  }
+  return asked.length > 0
+}
