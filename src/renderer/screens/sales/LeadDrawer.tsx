@@ -21,7 +21,7 @@ import { MaybeSent } from './MaybeSent.tsx'
 import styles from './Sales.module.css'
 import { DueChip, FitBadge, StageChip } from './SalesMarks.tsx'
 import { SendDraft } from './SendDraft.tsx'
-import { canMarkNoResponse, type Lead, type Pipeline } from './sales-view.ts'
+import { canMarkNoResponse, type Lead, latestReply, type Pipeline } from './sales-view.ts'
 
 interface LeadDrawerProps {
   lead: Lead
@@ -129,7 +129,7 @@ export function LeadDrawer(props: LeadDrawerProps) {
         )}
         {lead.lastReply && (
           <Section label="Latest reply">
-            <p className={styles.words}>{lead.lastReply}</p>
+            <p className={styles.words}>{latestReply(lead)}</p>
           </Section>
         )}
         <Section label="Reach">

@@ -12,7 +12,7 @@ import { formatDate } from '../../lib/dates.ts'
 import type { LeadViewProps } from './lead-view.ts'
 import styles from './Sales.module.css'
 import { DueChip, FitBadge } from './SalesMarks.tsx'
-import { canMarkNoResponse, type Lead, todayOrder, todaySections } from './sales-view.ts'
+import { canMarkNoResponse, type Lead, latestReply, todayOrder, todaySections } from './sales-view.ts'
 
 interface SalesTodayProps extends LeadViewProps {
   audiences: readonly AudienceRecord[]
@@ -81,7 +81,7 @@ export function SalesToday(props: SalesTodayProps) {
   return (
     <div className={styles.queue}>
       {section('Replies', sections.replies, lead => ({
-        detail: lead.lastReply ?? lead.note,
+        detail: latestReply(lead) ?? lead.note,
         marks: <DueChip lead={lead} pipeline={pipeline} today={today} />,
       }))}
       {section('Follow-ups due', sections.followUps, lead => ({

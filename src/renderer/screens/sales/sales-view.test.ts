@@ -15,6 +15,7 @@ import {
   dueLabel,
   filterLeads,
   type Lead,
+  latestReply,
   settleFocus,
   todayOrder,
   todaySections,
@@ -46,6 +47,13 @@ test('the day begins with replies, then follow-ups, first messages and new finds
     'scored find',
     'find',
   ])
+})
+
+it('shows of a reply whether it was answered', () => {
+  const replied = { lastReply: 'What does it cost?', sentAt: ['2026-01-02T10:00:00Z'] }
+  expect(latestReply(lead('a', { ...replied, unansweredReply: true }))).toBe('What does it cost?')
+  expect(latestReply(lead('a', replied))).toMatch(/^Answered .*Jan.* · What does it cost\?$/)
+  expect(latestReply(lead('a'))).toBeNull()
 })
 
 it.each<[string, Partial<Lead>]>([

@@ -2,11 +2,17 @@
 import type { SalesLeadSummary, SalesPipelineDocument } from '@quorvane/api-server'
 import { dayIn, daysBetween } from '@quorvane/operating-contracts'
 import { type AudienceRecord, isWon } from '../../data/sales.model.ts'
-import { deviceZone } from '../../lib/dates.ts'
+import { deviceZone, formatDate } from '../../lib/dates.ts'
 import type { Tone } from '../../lib/tone.ts'
 
 export type Lead = SalesLeadSummary
 export type Pipeline = SalesPipelineDocument
+
+/** What they wrote last; once it was answered, that comes first, or it would be answered again. */
+export const latestReply = ({ lastReply, unansweredReply, sentAt }: Lead) =>
+  lastReply && !unansweredReply && sentAt.length
+    ? `Answered ${formatDate(sentAt.at(-1)!)} · ${lastReply}`
+    : lastReply
 
 export interface LeadFilters {
   audienceId?: string | null
