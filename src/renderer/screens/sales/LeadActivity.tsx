@@ -1,7 +1,8 @@
 import type { SalesActivity, SalesEmailCapability, SalesLead } from '@quorvane/api-server'
 import { socialPlatformName } from '@quorvane/operating-contracts'
 import { Plus } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { type ReactNode, useEffect, useRef } from 'react'
+import { useLocation } from 'react-router'
 import { Button } from '../../components/Button.tsx'
 import { TextArea, TextField } from '../../components/fields/TextField.tsx'
 import { Empty } from '../../components/ReadState.tsx'
@@ -39,6 +40,12 @@ interface LeadDraftProps extends LeadPart {
 export function LeadDraft({ editor, mailbox, sending, onSend, channels }: LeadDraftProps) {
   const { document, change } = editor
   const { activities, email, status } = document
+  const writeButton = useRef<HTMLButtonElement>(null)
+  const { hash } = useLocation()
+  // Once: a message that is sent later moves nobody here.
+  useEffect(() => {
+    if (hash === '#draft') writeButton.current?.focus()
+  }, [hash])
   const draft = activities.find(({ kind }) => kind === 'draft')
   if (!draft)
     return (
@@ -48,6 +55,7 @@ export function LeadDraft({ editor, mailbox, sending, onSend, channels }: LeadDr
             status !== 'lost' && (
               <Button
                 addsFields
+                ref={writeButton}
                 onClick={() =>
                   change({ activities: [...activities, { ...activity('draft', ''), subject: '' }] })
                 }

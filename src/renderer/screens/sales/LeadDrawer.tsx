@@ -51,6 +51,8 @@ export function LeadDrawer(props: LeadDrawerProps) {
     k: () => !isFirst && onStep(-1),
   })
   const won = isWon(lead, pipeline)
+  const isOpen = lead.status !== 'lost' && !won
+  const page = `/sales/${encodeURIComponent(lead.id)}`
   const draft = document?.activities.find(({ kind }) => kind === 'draft')
   const email = document?.email ?? lead.email
   const why = document?.notes || lead.note
@@ -103,7 +105,7 @@ export function LeadDrawer(props: LeadDrawerProps) {
           >
             <ChevronDown aria-hidden="true" />
           </IconButton>
-          <Link to={`/sales/${encodeURIComponent(lead.id)}`} className={styles.link}>
+          <Link to={page} className={styles.link}>
             Open full page
           </Link>
         </>
@@ -120,7 +122,7 @@ export function LeadDrawer(props: LeadDrawerProps) {
               <DueChip lead={lead} pipeline={pipeline} today={today} />
             )
           )}
-          {lead.status !== 'lost' && !won && !lead.email && <Chip tone="crit">No email</Chip>}
+          {isOpen && !lead.email && <Chip tone="crit">No email</Chip>}
         </p>
         {why && (
           <Section label="Why it fits">
@@ -154,6 +156,14 @@ export function LeadDrawer(props: LeadDrawerProps) {
             </p>
             <MaybeSent draft={draft} />
           </Section>
+        )}
+        {document && !draft && isOpen && lead.stageId !== 'found' && (
+          <p className={styles.dim}>
+            No draft yet.{' '}
+            <Link to={`${page}#draft`} className={styles.link}>
+              Write a message
+            </Link>
+          </p>
         )}
         <Evidence label="Evidence" evidence={document?.evidence ?? []} />
         {loading && <LoadingIndicator compact label="Loading lead…" />}

@@ -121,6 +121,15 @@ test('a refused decision keeps the lead open and says why', async () => {
   expect(await within(shown).findByRole('alert')).toHaveTextContent('This changed elsewhere.')
 })
 
+test('a lead without a draft leads to where its message is written', async () => {
+  const lead = salesLeadSummary({ id: 'a', title: 'Ada', stageId: 'contacted' })
+  const { unmount } = open('/sales?lead=a', lead)
+  const link = await screen.findByRole('link', { name: 'Write a message' })
+  unmount()
+  open(link.getAttribute('href')!, lead)
+  expect(await screen.findByRole('button', { name: 'Write draft' })).toHaveFocus()
+})
+
 test('only the message that stands in the drawer is sent', async () => {
   const mailbox = { sendAvailable: true, syncAvailable: false, reason: null, sender: 'ada@example.com' }
   const lead = salesLeadSummary({ id: 'a', title: 'Ada', stageId: 'qualified', email: 'a@b.example' })
