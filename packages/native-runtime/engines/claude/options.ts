@@ -13,6 +13,10 @@ const EDITING = [...READING, 'Bash', 'Edit', 'Write', 'NotebookEdit', 'Skill']
 const PROJECT_NOTES =
   'If the working folder holds CLAUDE.md or AGENTS.md, read it before you work there: it tells how the project is built.'
 
+/** Else research stands still at every page that it opens. */
+const WEB_PAGES =
+  'WebFetch waits for the founder’s permission at each page, and holds everything up until then; WebSearch doesn’t. Use it only where the work is nothing without that page, such as one that the founder names: otherwise finish, and say what you left out.'
+
 type Installed = Pick<PreparedTurn, 'engine' | 'folder' | 'cli' | 'environment'>
 
 /** The tool as the founder set it up, without what the working folder would add to it. */
@@ -45,7 +49,7 @@ export function claudeOptions(turn: PreparedTurn): Options {
     systemPrompt: {
       type: 'preset',
       preset: 'claude_code',
-      append: `${turn.instructions}\n\n${PROJECT_NOTES}`,
+      append: [turn.instructions, WEB_PAGES, PROJECT_NOTES].join('\n\n'),
       // The instructions of this turn count, also in a conversation that began with others.
       snapshot: false,
     },
