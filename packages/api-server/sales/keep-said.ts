@@ -3,9 +3,10 @@ import { randomUUID } from 'node:crypto'
 import { dayIn, oneLine, type SalesActivity, type SalesLead, saysSame } from '@quorvane/operating-contracts'
 import { timezoneOf, todayOf } from '../account/clock.ts'
 import { isSameAddress } from '../integrations/gmail/email-address.ts'
+import { notify } from '../notifications/notify.ts'
 import type { Store } from '../store/store.ts'
 import { chosenDay, dueAfterMessage, dueOn } from './due-day.ts'
-import { documentOf, findSalesRow, type SalesRow, writeSalesRecord } from './sales-record.ts'
+import { documentOf, findSalesRow, pipelineOf, type SalesRow, writeSalesRecord } from './sales-record.ts'
 
 export interface Said {
   kind: 'reply' | 'sent'
@@ -67,6 +68,17 @@ export function keepSaid(
         activities: [...heard.activities, toldOf(moved, lead.email, news.at(-1)!.at)],
       }),
     })
+    const answer = news.findLast(isReply)
+    const won = pipelineOf(store, workspaceId).document.stages.at(-1)!.id
+    // What customers write is no news of Sales, be it in a case or after the lead was won.
+    if (answer && !answer.caseId && isWaiting(told) && told.stageId !== won)
+      notify(store, touch, workspaceId, {
+        kind: 'reply_pending',
+        title: `${lead.title} answered`,
+        body: answer.text,
+        route: `/sales/${leadId}`,
+        waitsFor: leadId,
+      })
   })
 }
 

@@ -10,6 +10,7 @@ const clock = { now: new Date() }
 let mailbox: Mailbox
 let at: FounderAtWork
 let own: { workspaceSlug: string }
+let workspaceId: string
 let connectionId: string
 
 beforeAll(async () => {
@@ -25,7 +26,8 @@ beforeEach(async () => {
   mailbox.empty()
   const { id, slug } = await at.founder.createWorkspace({ name: 'Harbour', timezone: 'UTC' })
   own = { workspaceSlug: slug }
-  const gmail = { workspaceId: id, email: ADA, password: 'abcd' }
+  workspaceId = id
+  const gmail = { workspaceId, email: ADA, password: 'abcd' }
   ;({ connectionId } = await at.founder.saveGmailConnection(gmail))
 })
 
@@ -72,6 +74,8 @@ const comes = (from: string, text: string, more: Partial<Parameters<Mailbox['wri
   later()
   return mailbox.write({ from, text, ...more })
 }
+const unread = async () =>
+  (await at.founder.listNotifications({ workspaceId })).items.flatMap(one => (one.readAt ? [] : one.body))
 const sync = (recordId?: string) => at.founder.syncSalesReplies({ ...own, recordId })
 
 it('takes no machine for an answer, and reads the oldest of many letters', async () => {
@@ -93,16 +97,22 @@ it('waits no longer for who was answered in Gmail itself, and still for who wrot
   const ann = await lead('Ann', 'ann@club.example')
   const yes = comes('ann@club.example', 'Yes?', { answers: ann.letter })
   await sync()
+  await sync()
   expect(await summary(ann.id)).toMatchObject({ unansweredReply: true, dueDate: '2026-03-10' })
+  expect(await unread()).toEqual(['Yes?'])
   const answer = comes(ADA, 'Tuesday at ten', { to: 'ann@club.example', answers: yes })
   // A colleague is asked in the same thread; that answers nobody.
   comes(ADA, 'Is Tuesday free?', { to: 'per@harbour.example', answers: answer })
   await sync()
   expect(await heard(ann.id)).toEqual(['reply: Yes?', 'sent: Tuesday at ten'])
   expect(await summary(ann.id)).toMatchObject({ unansweredReply: false, dueDate: '2026-03-17' })
+  expect(await unread()).toEqual([])
   comes('ann@club.example', 'Fine', { answers: answer })
   await sync()
   expect(await summary(ann.id)).toMatchObject({ unansweredReply: true, lastReply: 'Fine' })
+  expect(await unread()).toEqual(['Fine'])
+  await writes(ann.id, 'Until then!')
+  expect(await unread()).toEqual([])
 })
 
 it('gives no lead a day again that the founder wants to hear of no more', async () => {

@@ -1,7 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import type { SalesAudience, SalesLead, SalesPipelineDocument } from '@quorvane/operating-contracts'
+import { todayOf } from '../account/clock.ts'
 import type { MissionLink } from '../conversations/records.ts'
 import { happened } from '../happenings/happening.ts'
+import { settle } from '../notifications/notify.ts'
 import { notFound } from '../refusal.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { latest, shortened } from '../text.ts'
@@ -154,6 +156,9 @@ export function writeSalesRecord<Document extends { revision: number }>(
   for (const missionId of new Set([missionOf(row), known && missionOf(known)]))
     if (missionId) touch({ workspaceId: workspace_id, entity: 'mission', id: missionId })
   if (known) tellIfGivenUp(store, touch, known, row)
+  // Whoever was answered, or put off, is due on another day.
+  const { dueDate } = documentOf<Partial<SalesLead>>(row)
+  if (!dueDate || dueDate > todayOf(store, workspace_id)) settle(store, touch, workspace_id, id)
   return { id, document: saved }
 }
 
