@@ -225,7 +225,7 @@ export const bounceIdsOf = ({ activities }: SalesLead) =>
   activities.flatMap(({ bounceId }) => (typeof bounceId === 'string' ? bounceId : []))
 
 /** Unless more was said since: whoever didn't get the last letter isn't silent. */
-export function lastBounceOf({ activities }: SalesLead) {
+export function lastBounceOf({ activities }: History) {
   const inTime = activities.toSorted((one, other) => Date.parse(one.at) - Date.parse(other.at))
   const last = inTime.findLast(({ kind, bounceId }) => kind === 'sent' || kind === 'reply' || bounceId)
   return last?.bounceId ? last : null

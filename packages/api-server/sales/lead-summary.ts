@@ -1,5 +1,5 @@
 import type { SalesLead } from '@quorvane/operating-contracts'
-import { isWaiting } from './keep-said.ts'
+import { isWaiting, lastBounceOf } from './keep-said.ts'
 import type { SalesLeadSummary } from './records.ts'
 import { documentOf, type SalesRow } from './sales-record.ts'
 
@@ -36,6 +36,7 @@ export function leadSummary(row: SalesRow): SalesLeadSummary {
     replyTouch: before.filter(one => one.kind === 'sent').length || null,
     unansweredReply: isWaiting({ activities }),
     lastReply: activities.findLast(one => one.kind === 'reply')?.text ?? null,
+    notDelivered: lastBounceOf({ activities })?.text,
     lastActivityAt: inTime.at(-1)?.at ?? lead.stageSince,
     hasDraft: activities.some(one => one.kind === 'draft'),
   }

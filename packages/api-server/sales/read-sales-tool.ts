@@ -5,7 +5,7 @@ import { GO_ON, partOf } from '../host-tools/list-parts.ts'
 import { idOf, madeId } from '../store/record-id.ts'
 import { shortened } from '../text.ts'
 import { dueIn } from './due-leads.ts'
-import { firstMessage, lastBounceOf } from './keep-said.ts'
+import { firstMessage } from './keep-said.ts'
 import type { SalesLeadSummary } from './records.ts'
 import { readableRecord, saidInCases } from './said-in-cases.ts'
 import { audiencesOf, leadsOf } from './sales.ts'
@@ -69,7 +69,6 @@ export const readSales = agentTool({
         ...summary,
         ...namesIn(pipeline, lead),
         nextStep: lead.nextStep,
-        notDelivered: lastBounceOf(lead)?.text,
         ...(last && {
           lastLetterBeforeSales: { ...last, content: shortened(last.content, 500, 'Read the lead whole.') },
         }),

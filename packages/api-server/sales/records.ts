@@ -54,6 +54,8 @@ export interface SalesLeadSummary
   replyTouch: number | null
   unansweredReply: boolean
   lastReply: string | null
+  /** What the mail server says of the last letter, if it did not arrive. */
+  notDelivered?: string
   lastActivityAt: string
   hasDraft: boolean
 }

@@ -56,6 +56,7 @@ export function LeadDrawer(props: LeadDrawerProps) {
   const draft = document?.activities.find(({ kind }) => kind === 'draft')
   const email = document?.email ?? lead.email
   const why = document?.notes || lead.note
+  const reply = latestReply(lead)
   const facts: [string, ReactNode][] = [
     ['Company', document?.company ?? lead.company],
     ['Contact', document?.contactName ?? lead.contactName],
@@ -129,9 +130,9 @@ export function LeadDrawer(props: LeadDrawerProps) {
             <p className={styles.words}>{why}</p>
           </Section>
         )}
-        {lead.lastReply && (
+        {reply && (
           <Section label="Latest reply">
-            <p className={styles.words}>{latestReply(lead)}</p>
+            <p className={styles.words}>{reply}</p>
           </Section>
         )}
         <Section label="Reach">

@@ -88,6 +88,7 @@ export function SalesToday(props: SalesTodayProps) {
         detail: [
           `Touch ${lead.touches} of ${pipeline.cadenceDays.length}`,
           ...lead.sentAt.slice(-1).map(at => `sent ${formatDate(at)}`),
+          ...(lead.notDelivered ? [lead.notDelivered] : []),
         ].join(' · '),
         marks: <DueChip lead={lead} pipeline={pipeline} today={today} />,
         actions: canMarkNoResponse(lead, pipeline, today) ? (

@@ -49,10 +49,12 @@ test('the day begins with replies, then follow-ups, first messages and new finds
   ])
 })
 
-it('shows of a reply whether it was answered', () => {
+it('shows of a reply whether it was answered, and whether the answer arrived', () => {
   const replied = { lastReply: 'What does it cost?', sentAt: ['2026-01-02T10:00:00Z'] }
   expect(latestReply(lead('a', { ...replied, unansweredReply: true }))).toBe('What does it cost?')
   expect(latestReply(lead('a', replied))).toMatch(/^Answered .*Jan.* · What does it cost\?$/)
+  expect(latestReply(lead('a', { ...replied, notDelivered: 'Not sent' }))).toMatch(/^Not sent · What/)
+  expect(latestReply(lead('a', { notDelivered: 'Not sent' }))).toBe('Not sent')
   expect(latestReply(lead('a'))).toBeNull()
 })
 

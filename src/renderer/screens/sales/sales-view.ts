@@ -8,11 +8,11 @@ import type { Tone } from '../../lib/tone.ts'
 export type Lead = SalesLeadSummary
 export type Pipeline = SalesPipelineDocument
 
-/** What they wrote last; once it was answered, that comes first, or it would be answered again. */
-export const latestReply = ({ lastReply, unansweredReply, sentAt }: Lead) =>
+/** What they wrote last; before it, that it was answered, or that the last letter to them did not arrive. */
+export const latestReply = ({ lastReply, unansweredReply, sentAt, notDelivered }: Lead) =>
   lastReply && !unansweredReply && sentAt.length
-    ? `Answered ${formatDate(sentAt.at(-1)!)} · ${lastReply}`
-    : lastReply
+    ? `${notDelivered ?? `Answered ${formatDate(sentAt.at(-1)!)}`} · ${lastReply}`
+    : (lastReply ?? notDelivered ?? null)
 
 export interface LeadFilters {
   audienceId?: string | null
