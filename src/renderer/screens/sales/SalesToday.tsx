@@ -45,7 +45,7 @@ export function SalesToday(props: SalesTodayProps) {
   ) =>
     rows.length > 0 && (
       <Section label={<Counted label={label} count={rows.length} />}>
-        <List lines="wrapped" columns="auto 88px">
+        <List lines="wrapped" columns="auto minmax(88px, auto)">
           {rows.map(lead => {
             const { detail, marks, actions } = row(lead)
             const from = [
