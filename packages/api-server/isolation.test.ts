@@ -167,7 +167,10 @@ describe('an agent of one’s own', () => {
   beforeAll(async () => {
     own = await fill(AGENT, 'mine')
     const founder = caller(server.server.services, AGENT)
-    const queue = await founder.listDecisionQueue({ workspaceSlug: own.workspaceSlug })
+    const { workspaceSlug } = own
+    const talk = { title: 'Prices', openingMessage: 'Shall we raise them?', requestId: 'talk' }
+    await founder.startWorkspaceDiscussion({ workspaceSlug, ...talk })
+    const queue = await founder.listDecisionQueue({ workspaceSlug })
     for (const row of queue)
       if (row.kind === 'action')
         await founder.decideAction({

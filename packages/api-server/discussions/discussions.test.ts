@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { calls } from '../sample/sample-agent.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
 
 let at: FounderAtWork
@@ -71,4 +72,23 @@ it('pages from the newest on, and ends with the last', async () => {
   const rest = await list({ cursor: first.nextCursor, limit: all.length - 1 })
   expect([...first.items, ...rest.items].map(item => item.title)).toEqual(all)
   expect(rest.nextCursor).toBeNull()
+})
+
+it('knows on request what waits and how initiatives go, and notes a number that the founder tells', async () => {
+  const { workspaceSlug } = at
+  await at.founder.startMission({ workspaceSlug, objective: 'Open in winter' })
+  const { sessionId } = await start('Today')
+  const metric = { label: 'Support calls', description: '', format: 'count', aggregation: 'total' }
+  const [work] = await at.agent.reports(
+    sessionId,
+    calls('read_work', {}),
+    calls('record_reading', {
+      metric: { ...metric, goodDirection: 'down' },
+      value: 38,
+      observedAt: new Date().toISOString(),
+      source: 'The founder',
+    }),
+  )
+  expect(work).toMatchObject({ content: expect.stringContaining('[Open in winter](/initiatives/') })
+  expect(await at.founder.listLatestReadings({ workspaceSlug })).toMatchObject([{ value: 38 }])
 })

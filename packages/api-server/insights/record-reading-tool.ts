@@ -70,7 +70,7 @@ const reading = z.object({
 export const recordReading = agentTool({
   name: 'record_reading',
   description:
-    'Put a business number that you found on record, with where it is from. The founder sees the latest reading of each metric, and observations judge by them. Record only what you read yourself, never an estimate. A total or an average covers its whole day so far, not what came since you last looked: of one source and the same days, only what was recorded last counts, so record a corrected number once more. Record a day without any as 0, and of a share as 0 of 0: a day that isn’t on record is unknown, settles no target, and keeps periods from being compared.',
+    'Put a business number that you found on record, with where it is from. The founder sees the latest reading of each metric, and observations judge by them. Record only what you read yourself or the founder told you, never an estimate. A total or an average covers its whole day so far, not what came since you last looked: of one source and the same days, only what was recorded last counts, so record a corrected number once more. Record a day without any as 0, and of a share as 0 of 0: a day that isn’t on record is unknown, settles no target, and keeps periods from being compared.',
   input: reading,
   run({ services: { store }, touch, run }, { metricId, metric, evidenceId, isNewSource, ...read }) {
     const workspaceId = run.workspace_id

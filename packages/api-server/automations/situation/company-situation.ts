@@ -69,7 +69,7 @@ export const companySituation: GivenSource = (store, conversation) => {
     ),
     list('Open Builds', openBuilds(store, workspace_id, clock)),
     list(
-      'Builds that the founder accepted since your last run',
+      `Builds that the founder accepted${conversation.subject_id ? ' since your last run' : ''}`,
       finishedBuilds(store, workspace_id, id, clock),
     ),
     list('Observations', [
