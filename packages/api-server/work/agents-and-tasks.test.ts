@@ -392,6 +392,31 @@ it('archives both of two tasks that the founder read, though one stands below th
   expect((await documentOf(winter)).archived).toBe(true)
 })
 
+it('finds what stands alone on the Product board, and takes it into a plan that isn’t approved yet', async () => {
+  const standalone = async (title: string) =>
+    (await at.founder.saveWorkItem({ ...own(), document: emptyWorkDocument('opportunity', title) })).id
+  const [garlic, onions] = [await standalone('Garlic'), await standalone('Onions')]
+  const { content } = await use<{ content: string }>('read_tasks', {})
+  expect(content).toContain(`Garlic (task ${garlic}, backlog, normal priority), of no initiative`)
+  await saved({ taskId: garlic, fields: { status: 'in_progress' } })
+  expect(await documentOf(garlic)).toMatchObject({ missionId, title: 'Garlic' })
+  await approvePlan()
+  // Proposed anew, it would stand there twice.
+  await expect(saved({ taskId: onions, fields: { status: 'done' } })).rejects.toThrow(
+    /propose_plan_change.* “Onions” itself stays on their Product board/,
+  )
+  // Whoever the founder talks with about the company hears of the initiative's as well.
+  const { sessionId } = await at.founder.startWorkspaceDiscussion({
+    ...own(),
+    title: 'Today',
+    openingMessage: 'Which task on my board first?',
+    requestId: 'today',
+  })
+  const [told] = (await at.agent.reports(sessionId, calls('read_tasks', {}))) as [{ content: string }]
+  expect(told.content).toContain(`## Onions (task ${onions}`)
+  expect(told.content).toMatch(/Garlic .*, of “Open the season”/)
+})
+
 it('lets a Build that the founder began alone go on with what stands alone under Product', async () => {
   const document = { ...emptyWorkDocument('opportunity', 'Garlic'), description: 'From October on' }
   const { id: wish } = await at.founder.saveWorkItem({ ...own(), document })

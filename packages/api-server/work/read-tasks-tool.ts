@@ -1,11 +1,14 @@
 import { z } from 'zod'
+import { type ConversationRow, conversationById, nameOf } from '../conversations/conversation.ts'
+import { isDiscussion } from '../discussions/discussion.ts'
 import { agentTool } from '../host-tools/agent-tool.ts'
 import { pageFrom } from '../host-tools/pages.ts'
 import { initiativeIdOf } from '../initiatives/own-record.ts'
 import { notFound } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
+import type { Store } from '../store/store.ts'
 import { toldTask } from './told-task.ts'
-import { findWorkRow, type WorkRow } from './work-rows.ts'
+import { documentOf, findWorkRow, type WorkRow } from './work-rows.ts'
 
 export const readTasks = agentTool({
   name: 'read_tasks',
@@ -19,7 +22,7 @@ export const readTasks = agentTool({
       .max(50)
       .optional()
       .describe(
-        'Left out, it is every task of the initiative, also what a plan change has just added. In a Build without one, it is what is open under Product and belongs to none.',
+        'Left out, it is every task of the initiative, also what a plan change has just added; without one, what is open on the founder’s Product board and belongs to none. What else is open there follows by name.',
       ),
   }),
   run({ services: { store }, conversation }, { taskIds, offset }) {
@@ -35,6 +38,31 @@ export const readTasks = agentTool({
         conversation.workspace_id,
         initiativeIdOf(conversation),
       )
-    return pageFrom(rows.map(row => toldTask(store, row)).join('\n\n'), offset)
+    // A Build of an initiative has its task.
+    const isWhole = taskIds || conversation.initiative_id
+    const told = [
+      ...rows.map(row => toldTask(store, row)),
+      ...(isWhole ? [] : elsewhere(store, conversation)),
+    ]
+    return pageFrom(told.join('\n\n'), offset)
   },
 })
+
+/** The board that the founder speaks of shows more than one plan. Others’ work concerns only whoever talks of it. */
+function elsewhere(store: Store, conversation: ConversationRow): string[] {
+  const tasks = store.all<WorkRow>(
+    `SELECT * FROM work_items WHERE workspace_id = ? AND mission_id IS NOT ? AND is_task = 1
+       AND status NOT IN ('done', 'cancelled') AND (mission_id IS NULL OR ?) ORDER BY mission_id, rowid`,
+    conversation.workspace_id,
+    initiativeIdOf(conversation),
+    Number(isDiscussion(conversation)),
+  )
+  const lines = tasks.map(row => {
+    const { title, status, priority } = documentOf(row)
+    const place = row.mission_id
+      ? `of “${nameOf(conversationById(store, row.mission_id))}”`
+      : 'of no initiative'
+    return `- ${title} (task ${row.id}, ${status}, ${priority} priority), ${place}`
+  })
+  return lines.length ? [`# Open elsewhere on the founder’s Product board\n${lines.join('\n')}`] : []
+}

@@ -19,7 +19,7 @@ const { version: _, revision: __, missionId: ___, goal: ____, ...fields } = work
 export const saveTask = agentTool({
   name: 'save_task',
   description:
-    'Add a task to the initiative, or change one by its taskId: what it asks for while you plan, and its status, evidence, completionSummary and deviationNote as the work goes on. Evidence is added to what is there. To write over words, name the versionId of the task that you read. Of an approved plan only status, evidence and notes can change; use propose_plan_change for the rest.',
+    'Add a task to the initiative, or change one by its taskId (one of no initiative then joins this one): what it asks for while you plan, and its status, evidence, completionSummary and deviationNote as the work goes on. Evidence is added to what is there. To write over words, name the versionId of the task that you read. Of an approved plan only status, evidence and notes can change; use propose_plan_change for the rest.',
   input: z.object({
     taskId: idOf('work_items').optional(),
     versionId: madeId.optional().describe('As it came with the task that you read, or with your last save.'),
@@ -29,8 +29,8 @@ export const saveTask = agentTool({
     const workspaceId = conversation.workspace_id
     const missionId = initiativeIdOf(conversation)
     const id = taskId ?? randomUUID()
-    const row = taskId && findWorkRow(store, workspaceId, taskId)
-    if (taskId && (!row || row.mission_id !== missionId)) throw notFound('task')
+    const row = taskId ? findWorkRow(store, workspaceId, taskId) : undefined
+    if (taskId && (!row || (row.mission_id && row.mission_id !== missionId))) throw notFound('task')
     requireTasks(store, workspaceId, { dependencyIds: fields.dependencyIds })
     const earlier = row ? documentOf(row) : null
     const evidence = fields.evidence && withAdded(earlier?.evidence ?? [], fields.evidence)
@@ -41,10 +41,14 @@ export const saveTask = agentTool({
       by: conversation.id,
     })
     // Beside an approved plan it would be nobody’s: no Build may start for it, and the founder isn’t asked to do it.
-    if (missionId && !row && fields.kind !== 'opportunity' && isAgreed(store, missionId))
+    if (missionId && !row?.mission_id && fields.kind !== 'opportunity' && isAgreed(store, missionId))
       throw new Refusal(
         'PRECONDITION_FAILED',
-        `The plan is approved, so a new task needs the founder’s yes: propose it with propose_plan_change; all Builds of the plan wait until they decide. What the plan doesn’t need, save with the kind opportunity.${conversation.initiative_id ? '' : ' To plan all of it anew, set the stage to Discovering first.'}`,
+        `The plan is approved, so a new task needs the founder’s yes: propose it with propose_plan_change; all Builds of the plan wait until they decide. ${
+          earlier
+            ? `“${earlier.title}” itself stays on their Product board, open: tell them to archive it there once they approved the new one.`
+            : 'What the plan doesn’t need, save with the kind opportunity.'
+        }${conversation.initiative_id ? '' : ' To plan all of it anew, set the stage to Discovering first.'}`,
       )
     const isKnown = !earlier || knows(store, conversation, { id, versionId: versionOf(earlier) }, versionId)
     // After it, so that an approved plan says first that it is one.
