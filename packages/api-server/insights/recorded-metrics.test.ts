@@ -53,6 +53,14 @@ it.each([
   expect((await readingOf(metricId, { start, end, timezone: 'UTC' })).value).toBe(110)
 })
 
+it('leads from a period without any number to the latest one, also where that came after it', async () => {
+  const metricId = await record({}, [
+    { value: 3, observedAt: '2026-02-10T08:00:00Z' },
+    { value: 4, observedAt: today },
+  ])
+  await expect(readingOf(metricId, week)).rejects.toThrow('The latest number is for Mar 10, 2026')
+})
+
 it('tells an agent for which days a total counts', async () => {
   const answers = async (observedAt: string, days = 1) => {
     const metric = {

@@ -18,7 +18,7 @@ import {
 import type { Store } from '../store/store.ts'
 import { type Coverage, coverageOf, unlikeGaps, unlikeLength } from './like-with-like.ts'
 import { comparedPeriod } from './metric-question.ts'
-import { daysOf, isPointInTime, latestDays, type ReadingRow, readingsWithin } from './recorded-readings.ts'
+import { daysOf, isPointInTime, type ReadingRow, readingsWithin } from './recorded-readings.ts'
 
 export interface MetricRow {
   id: string
@@ -83,12 +83,12 @@ function readingOf(
   }
 }
 
-/** A week's number says nothing of seven other days, but whoever told it on Sunday looks for it on Wednesday. */
-function whyNothing(store: Store, metric: MetricDefinition, period: InsightPeriod): string {
-  const latest = latestDays(store, metric, period)
-  if (!latest) return 'Nothing was recorded in this period.'
-  const days = insightPeriodLabel(periodOf(latest, period.timezone))
-  return `Nothing was recorded for this period alone. The last number before its end is for ${days}.`
+/** Whoever sees a number of today or of a whole month on the home screen looks for it under the last seven days. */
+function whyNothing(store: Store, metric: MetricDefinition, { timezone }: InsightPeriod): string {
+  const latest = latestRecorded(store, metric, timezone)
+  if (!latest) return 'Nothing was recorded yet.'
+  const days = insightPeriodLabel(latest.period)
+  return `Nothing was recorded for this period alone. The latest number is for ${days}: choose a period that covers it.`
 }
 
 function comparedWith(
@@ -123,6 +123,7 @@ export function latestRecorded(store: Store, metric: MetricDefinition, timezone:
   const period = periodOf({ from: isPointInTime(metric) ? to : from, to }, timezone)
   const rows = readingsWithin(store, metric, period)
   return {
+    period,
     last: rows.at(-1)!,
     value: inWholeUnits(metric, summed(metric, rows).value!),
     days: isPointInTime(metric) ? null : newest.days,
