@@ -17,10 +17,11 @@ export function breached(measures: Measure[], criteria: ObservationCheck['criter
 }
 
 /** Why a finding concerns the founder, or nothing. */
-export function reasonToLook({ overall, attention, criteria, definition }: ObservationCheck): string {
+export function reasonToLook(check: ObservationCheck): string {
+  const { overall, headline, attention, criteria, definition } = check
   if (attention.reason) return attention.reason
   const words = breached(definition.observation.measures, criteria)
-  return words || (BAD.includes(overall) ? 'The latest finding needs a look.' : '')
+  return words || (BAD.includes(overall) ? headline || 'The latest finding needs a look.' : '')
 }
 
 /** Of a latest run that failed: no check has found anything since. */

@@ -156,6 +156,13 @@ describe('a check', () => {
     expect((await claim(begun()!.id)).turn!.situation).toContain(question)
   })
 
+  it('says what it found where its agent gives no reason to look', async () => {
+    const measures = [measureOf({ label: 'Calls' })]
+    const { id } = await save(measures)
+    await check(id, measures)
+    expect((await read(id)).latestCheck!.attention.reason).toBe('More boaters book')
+  })
+
   it('reads the measures first, is judged by an agent, and is kept as it was', async () => {
     const { metricId } = await record([
       ['2026-02-26', 30],

@@ -34,6 +34,7 @@ export function PastCheckBanner({ room, onReturn }: { room: ObservationRoomState
 export function OverallFinding({ room: { shown: check, record } }: { room: ObservationRoomState }) {
   const isPlanned = record.config.observation.status === 'planned'
   const unread = check?.sourceErrors.length ?? 0
+  const reason = check?.attention.reason
   return (
     <section aria-label="Overall finding" className={styles.finding}>
       <p className={styles.facts}>
@@ -51,7 +52,7 @@ export function OverallFinding({ room: { shown: check, record } }: { room: Obser
       </p>
       {check ? (
         <>
-          {check.attention.reason && <p className={styles.crit}>{check.attention.reason}</p>}
+          {reason && reason !== check.headline && <p className={styles.crit}>{reason}</p>}
           <p className={styles.headline}>{check.headline || check.nextAction || check.summary}</p>
           {check.headline && check.nextAction && <p className={styles.next}>Next: {check.nextAction}</p>}
           {check.notes && <p className={styles.words}>Notes: {check.notes}</p>}
