@@ -123,6 +123,7 @@ function AutomationCard({
               <span className={styles.dim}>Next</span> {formatDateTime(nextRunAt, Date.now(), zone)}
             </span>
           )}
+          {!on && <span>Runs by itself once you resume it</span>}
           {on && !nextRunAt && config.salesRecordId && config.kind === 'scheduled' && (
             <span>Rests with its audience or lead</span>
           )}
