@@ -19,6 +19,8 @@ export interface PageDocumentsInput {
   stampSource?: boolean
   /** The document of one screen, for a page that has to show it in a frame. */
   documentOf(screen: WorkspaceScreen): string | Promise<string>
+  /** While the designer writes: the accepted one of a screen that may only lack its next file; none for a new screen. */
+  acceptedOf?: ((screen: WorkspaceScreen) => string | undefined) | undefined
 }
 
 type Layout = StudioBoardLayout<WorkspaceScreen>
@@ -70,7 +72,7 @@ async function canvasPage(
 }
 
 async function screensPage(
-  { workspaceRoot, projectId, stampSource, documentOf }: PageDocumentsInput,
+  { workspaceRoot, projectId, stampSource, documentOf, acceptedOf }: PageDocumentsInput,
   { width, height }: Layout,
   placed: PlacedRecord[],
   pages: WorkspacePage[],
@@ -87,6 +89,7 @@ async function screensPage(
         const document = await documentOf(screen)
         return rebased(document, projectId, sourcePath) ?? document
       },
+      accepted: acceptedOf && (() => acceptedOf(screen)),
     }
   })
   const page = await bundlePageEntry({ workspaceRoot, stampSource, layout: { width, height }, screens })

@@ -41,6 +41,8 @@ export interface PlacedScreen extends ScreenPlace {
   tabTitle?: string
   /** The screen's own finished document; only asked for when the screen needs one to itself. */
   document(): string | Promise<string>
+  /** Given while the screen may only lack its next file: stands in for it where it can't be built. */
+  accepted?: (() => string | undefined) | undefined
 }
 
 export interface PageBundleInput {
@@ -90,16 +92,24 @@ export async function bundlePageEntry(input: PageBundleInput): Promise<PageBundl
     const module = shared.get(id)
     if (module)
       return { ...place, windowHeight, chrome, styles: stylesOf(module.file), lightOnly: !module.darkMode }
+    const framed = (document: string): PageHost => {
+      const lightOnly = !knowsDarkMode(absoluteRoot, screen.sourcePath)
+      // The frame's own document draws its device.
+      const own = withOwnWindow(document, windowHeight, height)
+      const presented = presentDeviceDocument(own, device, place, title)
+      return { ...place, chrome, embedded: embeddedDocument(presented, lightOnly), lightOnly }
+    }
     try {
       const failure = failures.get(id)
       if (failure) throw failure
-      const lightOnly = !knowsDarkMode(absoluteRoot, screen.sourcePath)
-      const document = withOwnWindow(await screen.document(), windowHeight, height)
-      // The frame's own document draws its device.
-      const presented = presentDeviceDocument(document, device, place, title)
-      return { ...place, chrome, embedded: embeddedDocument(presented, lightOnly), lightOnly }
+      return framed(await screen.document())
     } catch (error) {
       if (!entryAt(path.join(absoluteRoot, screen.sourcePath))) return { ...place, unwritten: true }
+      if (screen.accepted) {
+        failures.delete(id)
+        const accepted = screen.accepted()
+        return accepted === undefined ? { ...place, unwritten: true } : framed(accepted)
+      }
       const failure = asLiveError(error, screen.sourcePath)
       failures.set(id, failure)
       return { ...place, failure: redactedFailure(failure, { workspaceRoot: absoluteRoot }) }

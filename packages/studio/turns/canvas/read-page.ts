@@ -12,16 +12,20 @@ import { readWorkspaceProjection } from '../../workspace/pages/page-list.ts'
 import { screenWindow } from '../../workspace/screens/screen-window.ts'
 import type { WorkspaceStore } from '../../workspace/store/workspace-store.ts'
 import { snapshotWorkspace } from '../../workspace/tree/snapshot.ts'
-import { createLiveDocuments, NO_PAGE_DOCUMENT, NO_SCREEN } from '../live/live-documents.ts'
+import { createLiveDocuments, isBeingWritten, NO_PAGE_DOCUMENT, NO_SCREEN } from '../live/live-documents.ts'
 import { shownScreen } from '../live/live-screens.ts'
 
 const isPageKey = (id: string) => id.startsWith('board:')
 
-/** A document that the tree doesn't hold is looked for elsewhere; one that it can't build is the founder's news. */
-async function unlessAbsent(document: Promise<string>): Promise<string | undefined> {
+/**
+ * A document that the tree doesn't hold is looked for elsewhere; one that it can't build is the founder's news, once the
+ * designer is done.
+ */
+async function unlessAbsent(document: Promise<string>, isWriting: boolean): Promise<string | undefined> {
   try {
     return await document
   } catch (error) {
+    if (isWriting) return undefined
     if (error instanceof Error && [NO_PAGE_DOCUMENT, NO_SCREEN].includes(error.message)) return undefined
     throw error
   }
@@ -59,7 +63,7 @@ export function createPageReader(
 
   async function readPageDocument(projectId: string, key: string): Promise<string> {
     const document =
-      (await unlessAbsent(live.page(projectId, key))) ??
+      (await unlessAbsent(live.page(projectId, key), isBeingWritten(store, projectId))) ??
       readAcceptedWorkspacePageDocument(store, projectId, key) ??
       (await rebuiltCanvasPage(projectId, key))
     if (document === undefined) throw new Error(NO_PAGE_DOCUMENT)
@@ -70,7 +74,7 @@ export function createPageReader(
     const screen = shownScreen(store, projectId, screenId)
     if (!screen) throw new Error(NO_SCREEN)
     const document =
-      (await unlessAbsent(live.screen(projectId, screenId))) ??
+      (await unlessAbsent(live.screen(projectId, screenId), isBeingWritten(store, projectId))) ??
       readWorkspaceProjection(store, projectId, screenId)
     return presentDeviceDocument(
       withOwnWindow(document, screenWindow(screen).height, screen.height),

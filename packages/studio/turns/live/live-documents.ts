@@ -1,7 +1,9 @@
+import type { WorkspaceScreen } from '@shared/studio/screen.ts'
 import { asLiveError } from '../../bundle/live-build-error.ts'
 import { buildPageDocument } from '../../page-document/build-page-documents.ts'
 import { screenDocument } from '../../page-document/checkpoint-documents.ts'
 import { pageDocumentGroups } from '../../page-document/page-groups.ts'
+import { readWorkspaceProjection } from '../../workspace/pages/page-list.ts'
 import { PAGES_FILE } from '../../workspace/pages/page-manifest.ts'
 import type { WorkspaceStore } from '../../workspace/store/workspace-store.ts'
 import { sameSnapshot, snapshotWorkspace, type WorkspaceSnapshot } from '../../workspace/tree/snapshot.ts'
@@ -9,6 +11,10 @@ import { liveScreens } from './live-screens.ts'
 
 export const NO_PAGE_DOCUMENT = 'Workspace page document not found'
 export const NO_SCREEN = 'Workspace page not found'
+
+/** What can't be built meanwhile may only lack its next file. */
+export const isBeingWritten = (store: WorkspaceStore, projectId: string) =>
+  store.readSet(projectId)?.draft?.status === 'editing'
 
 /** Documents of the working tree with the source place of every element, built when asked for and after a change. */
 export function createLiveDocuments(store: WorkspaceStore) {
@@ -38,13 +44,19 @@ export function createLiveDocuments(store: WorkspaceStore) {
     return { ...place, documentOf: screenDocument.bind(null, place) }
   }
 
+  const accepted = (projectId: string, { id }: WorkspaceScreen) =>
+    store.requireSet(projectId).screens.some(screen => screen.id === id)
+      ? readWorkspaceProjection(store, projectId, id)
+      : undefined
+
   return {
     /** A page key's document; a key that the working tree has no page for fails with its own sentence. */
     async page(projectId: string, key: string) {
       const group = pageDocumentGroups(liveScreens(store, projectId)).find(page => page.key === key)
       if (!group) throw new Error(NO_PAGE_DOCUMENT)
-      return remembered(projectId, key, JSON.stringify(group), () =>
-        buildPageDocument(sourcesOf(projectId), group).catch(error => {
+      const acceptedOf = isBeingWritten(store, projectId) ? accepted.bind(null, projectId) : undefined
+      return remembered(projectId, key, JSON.stringify([group, !acceptedOf]), () =>
+        buildPageDocument({ ...sourcesOf(projectId), acceptedOf }, group).catch(error => {
           throw asLiveError(error, group.screens[0]?.sourcePath ?? PAGES_FILE)
         }),
       )

@@ -95,6 +95,19 @@ test('a change of files reads the studio and the page again, and keeps what is s
   expect(screen.getByTitle('Page')).toBe(before)
 })
 
+test('tells what can’t be drawn once the designer is done, though no file changes then', async () => {
+  const { readPage, push } = open(studio({ projects: [project('set-a', { origin: 'import' })] }))
+  await screen.findByTitle('Home')
+  const tell = (event: object) =>
+    act(async () => push('studio:onStream', { requestId: 'r', projectId: 'set-a', ...event }))
+  await tell({ type: 'workspace-status', phase: 'editing', note: '' })
+  readPage.mockRejectedValue(new Error('Cannot resolve Studio module: ../lib/Map'))
+  await tell({ type: 'workspace-live', paths: ['screens/Home.tsx'] })
+  await screen.findByText('Rendering page…')
+  await tell({ type: 'workspace-error', stage: 'cancelled', message: '' })
+  await screen.findByText(/^Cannot resolve/)
+})
+
 test('a named page stays open when the screen goes by which it was chosen', async () => {
   const [shop, letting] = ['Shop', 'Letting'].map(name => ({ id: name, name, board: {} }))
   const pages = [

@@ -51,7 +51,7 @@ export function useDesignScreen(studio: Studio) {
     ...told,
     ...picking,
     view,
-    documentRevision: `${pageSignature(pages, snapshot.theme.revision)} ${liveRevision}`,
+    documentRevision: `${pageSignature(pages, snapshot.theme.revision)} ${liveRevision} ${generation.busy}`,
     zoom: zooms[zoomed] ?? 1,
     /** Nobody has chosen its zoom yet. */
     isFitted: zooms[zoomed] === undefined,

@@ -72,7 +72,8 @@ function Page({ screen, documents }: { screen: DesignScreen; documents: Document
     )
   if (page.unwritten) return <Message title={page.name}>Not drawn yet</Message>
   const error = documents.errors[page.id]
-  if (error)
+  // Until the designer is done, a part of it may only be missing yet.
+  if (error && !generation.busy)
     return (
       <Message
         title="Page could not render"
