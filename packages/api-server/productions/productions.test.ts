@@ -104,7 +104,7 @@ it('says where the founder answers what its agent asks', async () => {
     decision: 'allow',
     answers: { 'Which pier?': 'The old one.' },
   })
-  expect((await run()).nextAction).toBeNull()
+  expect((await run()).nextAction).toBe('Its agent is at work.')
 })
 
 it('has one take waiting once the founder worded it anew, and goes on with that', async () => {

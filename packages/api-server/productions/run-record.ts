@@ -56,7 +56,7 @@ export function runRecord(store: Store, row: CreativeRunRow): CreativeRun {
     revision: row.revision,
     state,
     nextAction:
-      (turn?.status === 'AwaitingInput' && ASKS) ||
+      (turn && (turn.status === 'AwaitingInput' ? ASKS : 'Its agent is at work.')) ||
       (state === 'generating' && generations.find(take => isUnderWay(take) && take.error)?.error) ||
       nextAction(state, openReview(reviews, candidates), renders),
     brief: briefOf(row),

@@ -144,7 +144,8 @@ function Status(props: {
           </RunWords>
         </p>
         <FilmPosts mediaId={cutId ?? undefined} />
-        {run.lastReply && <MarkdownLite md={run.lastReply} />}
+        {/* Once the work goes on, what it waited for is past. */}
+        {run.lastReply && !WORKING.includes(run.state) && <MarkdownLite md={run.lastReply} />}
         <p className={styles.quiet}>
           For {brief.audience}. {brief.message}
         </p>

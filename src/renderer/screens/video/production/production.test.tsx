@@ -139,8 +139,9 @@ test.each<[CreativeRun['state'], resume: boolean, pause: boolean]>([
   ['awaiting_approval', false, false],
   ['ready', false, false],
 ])('a run that is %s can be resumed: %s, paused: %s', async (state, resume, pause) => {
-  open({ state })
+  open({ state, lastReply: 'The take waits for your yes.' })
   await screen.findByText('Committed estimate')
+  expect(Boolean(screen.queryByText(/^The take waits/))).toBe(!pause)
   expect(Boolean(screen.queryByRole('button', { name: 'Resume production' }))).toBe(resume)
   expect(Boolean(screen.queryByRole('button', { name: 'Pause run' }))).toBe(pause)
 })
