@@ -1,7 +1,6 @@
 // The code of a product as a designer gets it to look at: what its screens are made of, the most telling files first.
-import { readdir } from 'node:fs/promises'
-import path from 'node:path'
-import { gitIgnoreTest, mayHoldSecrets } from '@quorvane/operating-contracts'
+import { mayHoldSecrets } from '@quorvane/operating-contracts'
+import { ASIDE, filesWithoutGit, type OnIgnored } from './plain-folder.ts'
 import { readTextInside } from './read-inside.ts'
 import { filesBelow } from './repository-tools.ts'
 
@@ -11,13 +10,10 @@ export interface SourceFile {
   content: string
 }
 
-type OnIgnored = (path: string) => void
-
 const MAX_FILES = 1000
 /** A design project keeps what it was given, up to 8 MiB over all its turns. */
 const MAX_BYTES = 2 * 1024 ** 2
 const MAX_FILE_BYTES = 256 * 1024
-const MAX_LISTED = 50_000
 
 const TELLING = [
   /\.(css|scss|sass|less|pcss|styl)$/,
@@ -26,8 +22,6 @@ const TELLING = [
   /\.(html?|hbs|ejs|erb|liquid|twig|njk)$/,
   /\.[cm]?[jt]s$/,
 ]
-const ASIDE =
-  /(^|\/)(node_modules|vendor|dist|build|out|coverage|__\w+__)\/|\.(test|spec|stories|min|d)\.\w+$|[\\\0]/
 
 const rank = (file: string) => TELLING.findIndex(pattern => pattern.test(file.toLowerCase()))
 
@@ -36,7 +30,7 @@ export async function readProductSource(
   folder: string,
   onIgnored: OnIgnored = () => {},
 ): Promise<SourceFile[]> {
-  const listed = await filesBelow(folder).catch(() => filesWithoutGit(folder, onIgnored))
+  const listed = await filesBelow(folder, onIgnored).catch(() => filesWithoutGit(folder, onIgnored))
   const telling = listed
     .filter(file => rank(file) >= 0 && !ASIDE.test(file) && !mayHoldSecrets(file))
     .sort((one, other) => rank(one) - rank(other) || (one < other ? -1 : 1))
@@ -49,28 +43,6 @@ export async function readProductSource(
     if (!content) continue
     files.push({ path: file, content })
     room -= Buffer.byteLength(content)
-  }
-  return files
-}
-
-async function filesWithoutGit(top: string, onIgnored: OnIgnored): Promise<string[]> {
-  const files: string[] = []
-  const folders = ['']
-  const rules = new Map<string, string>()
-  const isIgnored = gitIgnoreTest(file => rules.get(file))
-  for (const folder of folders) {
-    // One that a program keeps to itself, such as a database, is left out.
-    const entries = await readdir(path.join(top, folder), { withFileTypes: true }).catch(() => [])
-    const own = `${folder}.gitignore`
-    if (entries.some(({ name }) => name === '.gitignore'))
-      rules.set(own, await readTextInside(top, own).catch(() => ''))
-    for (const entry of entries) {
-      const inside = `${folder}${entry.name}${entry.isDirectory() ? '/' : ''}`
-      if (isIgnored(inside)) onIgnored(inside)
-      else if (entry.isFile()) files.push(inside)
-      else if (entry.isDirectory() && !entry.name.startsWith('.') && !ASIDE.test(inside)) folders.push(inside)
-    }
-    if (files.length > MAX_LISTED) break
   }
   return files
 }

@@ -122,6 +122,23 @@ it('lists, reads and searches', async () => {
   expect(await use(searchRepository, { query: 'nowhere' })).toMatchObject({ matches: [] })
 })
 
+it('lists and searches a folder without git, but not what is installed, hidden or ignored there', async () => {
+  for (const [file, text] of Object.entries({
+    'src/tea.ts': 'total',
+    'node_modules/tea/index.js': 'total',
+    '.old/tea.ts': 'total',
+    'drafts/tea.ts': 'total',
+    '.gitignore': 'drafts',
+  })) {
+    await mkdir(path.dirname(path.join(top, 'plain', file)), { recursive: true })
+    await writeFile(path.join(top, 'plain', file), text)
+  }
+  expect(await use(listRepositoryFiles, {}, ['plain'])).toMatchObject({ files: ['.gitignore', 'src/tea.ts'] })
+  expect(await use(searchRepository, { query: 'total' }, ['plain'])).toMatchObject({
+    matches: [{ path: 'src/tea.ts', line: 1 }],
+  })
+})
+
 it('answers no more than an agent tool hands on whole, and says where it goes on', async () => {
   const lines = Array.from({ length: 1900 }, (_, line) => `// ${line}: причал, "сухой"`)
   await writeFile(path.join(top, 'shop/src/long.ts'), lines.join('\n'))

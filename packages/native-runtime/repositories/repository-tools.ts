@@ -2,6 +2,7 @@
 import { fittingAnswer } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { git } from './git.ts'
+import { filesWithoutGit, type OnIgnored, UNLISTED } from './plain-folder.ts'
 import { isPrivate } from './private-files.ts'
 import { placeInside, readTextInside } from './read-inside.ts'
 import {
@@ -80,10 +81,10 @@ export const listRepositoryFiles = tool({
 
 const LIST = ['ls-files', '-z', '--cached', '--others', '--exclude-standard', '--deduplicate']
 
-/** Relative to the folder; a folder of repositories answers for each. */
-export async function filesBelow(folder: string) {
+/** Relative to the folder; a folder of repositories answers for each, and not every founder keeps code in one. */
+export async function filesBelow(folder: string, onIgnored?: OnIgnored) {
   const roots = await gitRootsOf(folder)
-  if (roots.length === 0) throw new Error('This folder holds no git repository.')
+  if (roots.length === 0) return filesWithoutGit(folder, onIgnored)
   const lists = await Promise.all(
     roots.map(async ({ root, label }) => {
       const names = (await git(root, LIST)).split('\0').filter(Boolean)
@@ -175,16 +176,20 @@ async function matches(
   options: string[],
   query: string,
 ): Promise<Match[]> {
-  const roots = await gitRootsOf(localPath)
+  const found = await gitRootsOf(localPath)
+  const [roots, unknown] = found.length
+    ? [found, ['--untracked']]
+    : [[{ root: localPath, label: undefined }], ['--no-index', '--exclude-standard']]
+  // Whoever names a folder wants to look there.
+  const aside = found.length || inside ? [] : UNLISTED.map(folder => `:(exclude,glob)**/${folder}/**`)
   const lists = await Promise.all(
     roots.map(async ({ root, label }) => {
       const below = label ? withoutLabel(inside, label) : inside
       if (below === undefined) return []
       const output = await git(root, [
-        '--literal-pathspecs',
         'grep',
-        ...['-n', '-I', '-z', '--no-color', '--untracked', '--no-textconv', '--max-count=50', ...options],
-        ...['-e', query, '--', below || '.'],
+        ...['-n', '-I', '-z', '--no-color', ...unknown, '--no-textconv', '--max-count=50', ...options],
+        ...['-e', query, '--', `:(literal)${below || '.'}`, ...aside],
       ]).catch(error => {
         // Git answers 1 when nothing matches.
         if (error.code === 1) return ''
