@@ -90,7 +90,7 @@ test('files are found from where they are named, or from the root that the expor
   const { files, warnings } = await imported(
     exported({
       'index.html': `<link rel=stylesheet crossorigin href=/css/site.css?v=3><script type="module" src="/js/app.js"></script>
-        <script src="/gone.js"></script><p>Change 'settings.json'</p><img srcset="img/small.png 1x, img/large%20one.png 2x"><a href="/about.css">`,
+        <script src="/gone.js"></script><link rel="stylesheet" href="https://cdn.example/look.css"><p>Change 'settings.json'</p><img srcset="img/small.png 1x, img/large%20one.png 2x"><a href="/about.css">`,
       'css/site.css': '@import "parts/type.css"; p { background: url(../img/back.png) }',
       'css/parts/type.css': '@font-face { src: url("../../fonts/own.woff2") } p { mask: url(none.svg) }',
       'js/app.js': `import './part.mjs'; const icon = '/img/icon.svg'; say('Change settings.json')`,
@@ -122,6 +122,7 @@ test('files are found from where they are named, or from the root that the expor
     'js/part.mjs',
   ])
   expect(warnings).toEqual([
+    'Left out remote style sheet (the studio blocks the network): https://cdn.example/look.css',
     'Removed remote script (the studio blocks the network): /gone.js',
     '1 referenced file(s) not present in the export (first: css/parts/none.svg)',
   ])

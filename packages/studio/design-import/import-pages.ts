@@ -1,6 +1,6 @@
 // The first half of an import: everything is read and rewritten before anything is written.
 import { hostFolderTag } from '../bundle/html-screen.ts'
-import { insertFirstInHead } from '../html/tags.ts'
+import { insertFirstInHead, scanTags } from '../html/tags.ts'
 import { installCanvasHarness } from './canvas-page.ts'
 import type { ExportFolder } from './export-folder.ts'
 import { listExportPages, screenStem } from './export-folder.ts'
@@ -45,8 +45,9 @@ export async function importPages(folder: ExportFolder, warnings: string[]): Pro
     ).catch(error => {
       throw new Error(`${fileName}: ${(error instanceof Error && error.message) || 'preprocessing failed'}`)
     })
-    // Pages of one site name the same scripts.
-    warnings.push(...page.warnings.filter(warning => !warnings.includes(warning)))
+    // Pages of one site name the same scripts and styles.
+    const own = [...remoteStyles(page.html), ...page.warnings]
+    warnings.push(...own.filter(warning => !warnings.includes(warning)))
     for (const path of page.handled) handled.add(path)
     needsReact ||= page.needsReact
     const withRuntime = page.needsReact ? installReactShim(page.html) : page.html
@@ -56,4 +57,14 @@ export async function importPages(folder: ExportFolder, warnings: string[]): Pro
   }
   if (needsReact) scripts.files.set(SHIM_FILE, await reactGlobalShim())
   return { pages, scripts, handled, fontUrls }
+}
+
+/** Without them the page may look like none of its own. */
+function* remoteStyles(html: string): Generator<string> {
+  for (const tag of scanTags(html)) {
+    const address =
+      tag.name === 'link' && /\bstylesheet\b/i.test(tag.attribute('rel') ?? '') && tag.attribute('href')
+    if (address && /^\s*(https?:)?\/\//i.test(address))
+      yield `Left out remote style sheet (the studio blocks the network): ${address.slice(0, 100)}`
+  }
 }
