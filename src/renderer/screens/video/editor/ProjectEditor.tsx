@@ -33,6 +33,7 @@ export function ProjectEditor({ project, refresh }: { project: VideoProject; ref
   const storyboard = useStoryboard(project)
   const { document, scene, isDirty, newer, saving, error } = storyboard
   const { importMedia, isPending: importing } = useImportMedia()
+  const [hasLooseClip, setHasLooseClip] = useState(false)
   const [tab, setTab] = useState<(typeof TABS)[number]['value']>('scene')
   const isHere = useScope()
   const exporting = useExport(cause => storyboard.setError(messageOf(cause)))
@@ -51,7 +52,8 @@ export function ProjectEditor({ project, refresh }: { project: VideoProject; ref
       if (mimeType.startsWith('audio/')) {
         storyboard.change({ soundtrackMediaId: id })
         setTab('brief')
-      } else storyboard.chooseTake(id)
+      } else if (scene) storyboard.chooseTake(id)
+      else setHasLooseClip(true)
     } catch (cause) {
       if (stillHere()) storyboard.setError(messageOf(cause))
     }
@@ -100,6 +102,9 @@ export function ProjectEditor({ project, refresh }: { project: VideoProject; ref
       notices={
         <>
           {error && <Failed error={error} />}
+          {hasLooseClip && !scene && (
+            <Notice>The clip is in Assets. Add a scene, then choose it under “Use existing video”.</Notice>
+          )}
           {!storyboard.isKept && (
             <Notice tone="amb">Local draft storage is unavailable. Save before leaving this page.</Notice>
           )}
