@@ -20,7 +20,7 @@ import { SinceYesterday } from './SinceYesterday.tsx'
 
 /** Home in one look: what waits for the founder, what moves on without them, and what changed since yesterday. */
 export function Cic() {
-  const { attention, waiting, putOff, inProgress, news, loading, failed, retry } = useCicOverview()
+  const { attention, waiting, putOff, customers, inProgress, news, loading, failed, retry } = useCicOverview()
   return (
     <div className={styles.page}>
       <PageTitle title="CIC" right={<LinkButton to="/initiatives">All initiatives</LinkButton>} />
@@ -32,7 +32,7 @@ export function Cic() {
         <>
           <Summary
             parts={[
-              [WAITING, waitingWords(waiting, putOff)],
+              [WAITING, waitingWords(waiting, putOff, customers)],
               [MOVING, `${counted(inProgress.length, 'initiative')} in progress`],
               ...(news ? [[CHANGED, `${counted(news.length, 'change')} since yesterday`] as Part] : []),
             ]}
@@ -42,7 +42,14 @@ export function Cic() {
               <div id={WAITING}>
                 <Section label="Needs your attention">
                   <div className={styles.attention}>
-                    <DecisionQueue amongOthers={attention.length > 0} />
+                    {customers > 0 && (
+                      <p>
+                        <Link to="/operations" className={styles.all}>
+                          {customersWords(customers)}
+                        </Link>
+                      </p>
+                    )}
+                    <DecisionQueue amongOthers={attention.length + customers > 0} />
                     {attention.length > 0 && (
                       <ul aria-label="Also waiting">
                         {attention.map(item => (
@@ -72,8 +79,11 @@ export function Cic() {
 
 const [WAITING, MOVING, CHANGED] = ['home-waiting', 'home-moving', 'home-changed']
 
-function waitingWords(waiting: number, putOff: number) {
+const customersWords = (customers: number) => `${counted(customers, 'customer case')} waiting for you`
+
+function waitingWords(waiting: number, putOff: number, customers: number) {
   if (waiting) return `${counted(waiting, 'thing')} for you to decide`
+  if (customers) return customersWords(customers)
   return putOff ? `${counted(putOff, 'decision')} put off for later` : 'Nothing waits for you'
 }
 

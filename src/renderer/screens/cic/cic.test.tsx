@@ -137,6 +137,15 @@ it('does not say that nothing waits above a task that does', async () => {
   expect(screen.queryByText('Nothing waiting on you.')).toBeNull()
 })
 
+it('does not say that nothing waits while customers do', async () => {
+  home({ listCases: { items: [], total: 3, topics: [] } })
+  const words = '3 customer cases waiting for you'
+  expect(await screen.findByRole('link', { name: words })).toHaveAttribute('href', '/operations')
+  expect(screen.getByRole('button', { name: words })).toBeVisible()
+  await waitFor(() => expect(screen.queryByText('Loading decisions…')).toBeNull())
+  expect(screen.queryByText('Nothing waiting on you.')).toBeNull()
+})
+
 it('names the Builds that failed, and those of closed initiatives that wait for a reply', () => {
   const initiative = { id: 'closed', title: 'Season' }
   const missions = [missionSummary({ id: 'closed', stage: 'Resolved' }), missionSummary({ id: 'open' })]

@@ -16,6 +16,9 @@ export function useCicOverview() {
   const documents = useQuery(trpc.getCompanyContext.queryOptions(input))
   const builds = useBuildSessions()
   const troubles = useQuery(trpc.listTroubles.queryOptions(input))
+  const customers = useQuery(
+    trpc.listCases.queryOptions(workspaceSlug ? { workspaceSlug, filter: 'needs_me', limit: 1 } : skipToken),
+  )
   const workspaceId = useWorkspace()?.workspaceId
   const news = useQuery(
     trpc.listNotifications.queryOptions(workspaceId ? { workspaceId } : skipToken, {
@@ -38,9 +41,10 @@ export function useCicOverview() {
     ...overview,
     waiting: decisions.length - putOff + others,
     putOff,
+    customers: customers.data?.total ?? 0,
     /** None until they are known. */
     news: news.data ?? null,
-    loading: reads.some(read => read.isPending),
+    loading: [...reads, customers].some(read => read.isPending),
     // What was read before stays when a later read fails.
     failed: reads.some(read => read.isLoadingError),
     retry: () => Promise.all(reads.map(read => read.refetch())),
