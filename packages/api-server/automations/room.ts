@@ -29,6 +29,7 @@ export const automationRoom: Room = {
   kind: 'automation',
   entity: 'automation_run',
   path: '/automations/runs',
+  shownByRun: true,
   waits: true,
   instructions: automation,
   guidance: ['decision-rules', 'automation-rules', 'write-for-customers'],

@@ -19,6 +19,8 @@ export interface Room {
   path: string
   /** Its address names the record that it is about, not the conversation. */
   shownWithSubject?: true
+  /** Its address names the run, as all that leads there must: by it alone, news of a run count as read. */
+  shownByRun?: true
   /** Nobody sits before it: its turns wait for a device as long as it takes. */
   waits?: true
   /** How rows and records name it to the application. */
@@ -97,9 +99,9 @@ export function roomOf(kind: string): Room {
 
 export const allRooms = (): Room[] => [...rooms.values()]
 
-export const routeOf = (row: Routed): string => {
-  const { path, shownWithSubject } = roomOf(row.kind)
-  return `${path}/${(shownWithSubject && row.subject_id) || row.id}`
+export const routeOf = (row: Routed, runId?: string | null): string => {
+  const { path, shownWithSubject, shownByRun } = roomOf(row.kind)
+  return `${path}/${(shownWithSubject && row.subject_id) || (shownByRun && runId) || row.id}`
 }
 
 /** Where the founder answers what waits for them; `review` opens it in the rooms that show it themselves. */

@@ -18,7 +18,7 @@ it('says which automation asks, and leads to its run', async () => {
   const [asked] = await founder.listDecisionQueue({ workspaceSlug })
   expect(asked).toMatchObject({
     kind: 'prompt',
-    prompt: { room: { title: 'Brief', route: `/automations/runs/${conversationId}` } },
+    prompt: { room: { title: 'Brief', route: `/automations/runs/${runId}` } },
   })
   const { runs } = await founder.getAutomationConversation({ workspaceSlug, runId: conversationId })
   expect(runs.at(-1)?.status).toBe('Waiting')

@@ -53,7 +53,7 @@ const record = (row: Row): RunPromptRecord => {
       row.conversation_kind !== 'build' && {
         room: {
           title: own.title,
-          route: routeOf({ ...row, id: row.conversation_id, kind: row.conversation_kind }),
+          route: routeOf({ ...row, id: row.conversation_id, kind: row.conversation_kind }, row.run_id),
         },
       }),
     ...(mission && { missionId: mission.id, missionTitle: mission.title }),

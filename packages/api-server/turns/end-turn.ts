@@ -59,7 +59,7 @@ export function endTurn(store: Store, touch: Touch, runId: string, told: TurnEnd
       kind: KIND[status],
       title: `${WORDS[status]}${nameOf(conversation)}`,
       body: error ?? firstLine(replyOfTurn(store, run)),
-      route: route ?? routeOf(conversation),
+      route: route ?? routeOf(conversation, runId),
       ...(status === 'AwaitingInput' && { waitsFor: conversation.id }),
     })
   // What answers nothing is no reason to go on for an agent that can't without the founder's answer.

@@ -18,6 +18,7 @@ type Matter = {
 }
 type Room = Pick<ConversationRow, 'id' | 'title' | 'objective' | 'subject_id'> & {
   room: ConversationRow['kind'] | null
+  runId: string | null
 }
 
 /**
@@ -33,7 +34,8 @@ export const waitingDecisions = (
   store
     .all<Matter & Room>(
       `SELECT w.kind, w.name, w.content, w.since, w.isAskedAgain,
-         c.id, c.kind AS room, c.title, c.objective, c.subject_id
+         c.id, c.kind AS room, c.title, c.objective, c.subject_id,
+         (SELECT id FROM runs WHERE conversation_id = c.id ORDER BY rowid DESC LIMIT 1) AS runId
        FROM (
          SELECT workspace_id, mission_id AS place, 'action' AS kind, type AS name, payload AS content,
            created_at AS since, 0 AS isAskedAgain FROM actions WHERE status = 'Pending'
@@ -48,7 +50,7 @@ export const waitingDecisions = (
       workspaceId,
     )
     .map(row => {
-      const place = row.room ? `, for ${linked({ ...row, kind: row.room })}` : ''
+      const place = row.room ? `, for ${linked({ ...row, kind: row.room }, row.runId)}` : ''
       const again = row.isAskedAgain ? ', and asked again as soon as its agent is back at work' : ''
       const until = row.kind === 'action' ? deadlineOf(store, row.name, JSON.parse(row.content), clock) : ''
       return `${matterOf(row)}${place}, since ${clock(row.since)}${again}${until}`
@@ -63,7 +65,7 @@ function matterOf({ kind, name, content, ...room }: Matter & Room): string {
 }
 
 /** A conversation's name, with its address where the founder's texts may hold one. */
-export const linked = (row: Parameters<typeof routeOf>[0] & Parameters<typeof nameOf>[0]) =>
+const linked = (row: Parameters<typeof routeOf>[0] & Parameters<typeof nameOf>[0], runId: string | null) =>
   ['mission', 'automation_run'].includes(roomOf(row.kind).entity)
-    ? `[${nameOf(row)}](${routeOf(row)})`
+    ? `[${nameOf(row)}](${routeOf(row, runId)})`
     : nameOf(row)
