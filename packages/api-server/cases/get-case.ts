@@ -10,6 +10,7 @@ import { type CaseRow, findOwnCase, lastWordIn, messagesOfCase } from './case.ts
 import { eventsOfCase } from './case-events.ts'
 import { threadIdOf, unavailableSince } from './known-sources.ts'
 import { identityOf } from './list-cases.ts'
+import { WENT_ON } from './needs-founder.ts'
 import { initiativeOfCase } from './open-work.ts'
 import type { CaseActionLink, CaseRecord, TriageDigest } from './records.ts'
 import { savedDraftOf, suggestionsIn, wasSentHere } from './reply-field.ts'
@@ -77,13 +78,20 @@ export const getCase = signedIn
   })
 
 /** What the agent found, with what has become of it since. */
-function triageOf(store: Store, { workspace_id, triage }: CaseRow): TriageDigest | null {
+function triageOf(store: Store, { workspace_id, triage, state }: CaseRow): TriageDigest | null {
   if (!triage) return null
   const digest = JSON.parse(triage) as TriageDigest
+  const isAnswered =
+    state === 'resolved' ||
+    store.get(`SELECT 1 FROM runs r WHERE id = ? AND ${WENT_ON}`, digest.automationRunId ?? null)
   const groups = digest.groups?.map(group => {
     const { bugBuild, productWorkItem } = group
     const now = bugBuild && productWorkItem && bugBuildOf(store, { ...productWorkItem, workspace_id })?.told
-    return now ? { ...group, bugBuild: { ...(now.state === bugBuild.state && bugBuild), ...now } } : group
+    return {
+      ...group,
+      ...(isAnswered && { founderQuestions: [] }),
+      ...(now && { bugBuild: { ...(now.state === bugBuild.state && bugBuild), ...now } }),
+    }
   })
   return { ...digest, ...(groups && { groups }) }
 }

@@ -23,13 +23,16 @@ const hasDraft = (name: string) =>
      WHERE e.case_id = ${name}.id AND e.kind = 'suggestion' AND e.metadata ->> '$.answers' = m.id
      AND e.metadata ->> '$.runId' = ${name}.triage ->> '$.automationRunId')`
 
+/** The support agent has spoken with the founder since this run, for a query that calls it `r`. */
+export const WENT_ON = `EXISTS (SELECT 1 FROM runs later
+  WHERE later.conversation_id = r.conversation_id AND later.rowid > r.rowid)`
+
 /** Its latest report asks the founder something, and neither they nor anybody in the conversation have said more. */
 const asksFounder = (name: string) =>
   `EXISTS (SELECT 1 FROM case_events e JOIN case_messages m ON m.rowid = ${lastWordOf(`${name}.id`)}
      JOIN runs r ON r.id = e.metadata ->> '$.runId'
      WHERE e.rowid = (SELECT max(rowid) FROM case_events WHERE case_id = ${name}.id AND kind = 'assessment')
-     AND e.metadata ->> '$.asks' = m.id
-     AND NOT EXISTS (SELECT 1 FROM runs later WHERE later.conversation_id = r.conversation_id AND later.rowid > r.rowid))`
+     AND e.metadata ->> '$.asks' = m.id AND NOT ${WENT_ON})`
 
 const isOpen = (name: string) => `${name}.state = 'open' AND NOT ${isDone(name)}`
 
