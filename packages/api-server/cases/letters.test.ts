@@ -14,6 +14,7 @@ const parts = (kind: string, ...inner: string[]) =>
     ...inner.flatMap(one => ['--next', one]),
     '--next--',
   ].join('\r\n')
+const withFile = '\n\n(A photo or file came with this letter. See it in Gmail.)'
 const photo = `Content-Type: image/jpeg\r\nContent-Transfer-Encoding: base64\r\n\r\n${'abcd'.repeat(100_000)}`
 
 it.each([
@@ -32,7 +33,7 @@ it.each([
   [
     'a phone, with a photo between the words',
     parts('mixed', `${PLAIN}utf-8\r\n\r\nHi,`, photo, `${PLAIN}utf-8\r\n\r\nyou charged me twice`),
-    'Hi,\n\nyou charged me twice',
+    `Hi,\n\nyou charged me twice${withFile}`,
   ],
   [
     'a program that says it in two forms, with a file',
@@ -44,7 +45,7 @@ it.each([
       ),
       'Content-Type: text/plain\r\nContent-Disposition: attachment; filename=log.txt\r\n\r\nA log',
     ),
-    'Hi',
+    `Hi${withFile}`,
   ],
 ])('reads a letter of %s', async (_, source, words) => {
   await use()

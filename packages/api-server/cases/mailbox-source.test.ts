@@ -278,7 +278,12 @@ it('reads on after Gmail had too many readers at once, and with a password that 
 
 it('sends an answer in a case that the version before brought in', async () => {
   await use()
-  const { at } = comes('1', 'ann@example.com', 'Is a berth free?', { id: '<question@x>' })
+  const parts = ['text/plain\r\n\r\nIs a berth free?', 'image/jpeg\r\n\r\nx']
+  const source = ['multipart/mixed; boundary=b\r\n', ...parts].join('\r\n--b\r\nContent-Type: ')
+  const { at } = comes('1', 'ann@example.com', '', {
+    id: '<question@x>',
+    source: `Content-Type: ${source}\r\n--b--`,
+  })
   await sync()
   const said = { id: '<question@x>', author: 'customer', content: 'Is a berth free?', at: at.toISOString() }
   const before = { id: '1', subject: 'Berths', customer: 'ann@example.com', topic: 'Email', status: null }

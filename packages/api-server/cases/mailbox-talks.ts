@@ -3,7 +3,7 @@
 // names, on record or in the mailbox, and only one that names none is sorted by who wrote it.
 import { isSameAddress, oneAddress } from '../integrations/gmail/email-address.ts'
 import type { Letter } from '../integrations/gmail/letter.ts'
-import { readWords } from '../integrations/gmail/letter-words.ts'
+import { hasFile, readWords } from '../integrations/gmail/letter-words.ts'
 import { findThreads, inOrder } from '../integrations/gmail/letters.ts'
 import type { Mailbox } from '../integrations/gmail/open-mailbox.ts'
 import type { SourceConversation, SourceMessage } from '../integrations/tool-server/support-tools.ts'
@@ -161,6 +161,7 @@ async function conversationOf(
       ...writerOf(letter, customer, asked),
       id: letter.id,
       content: words[at] || 'This letter can’t be shown here. Read it in Gmail.',
+      hasFile: words[at] !== '' && hasFile(letter),
       at: letter.at,
       thread: letter.thread,
     })),

@@ -119,9 +119,12 @@ function triageAt({ triage, source_revision }: CaseRow, sourceRevision: string):
   return JSON.stringify({ ...digest, ...(reports && { reports }) })
 }
 
-/** Of what the founder read; where a letter lies in the mailbox, or whom it answered, is no part of it. */
+/** Of what was said; where a letter lies in the mailbox, whom it answered, or what came with it, is no part of it. */
 export const revisionOf = ({ messages, ...conversation }: SourceConversation) =>
-  actionHash({ ...conversation, messages: messages.map(({ thread: _, to: __, ...said }) => said) })
+  actionHash({
+    ...conversation,
+    messages: messages.map(({ thread: _, to: __, hasFile: ___, ...said }) => said),
+  })
 
 const statusText = (status: SourceConversation['status']) => (status ? JSON.stringify(status) : null)
 
@@ -135,8 +138,12 @@ const reportOf = ({ subject, customer, topic, severity, messages }: SourceConver
   customerRef: plainText(customer, 200),
   topic: plainText(topic, 100),
   severity,
-  messages: eachOnce(messages).sort((a, b) => (a.at < b.at ? -1 : a.at > b.at ? 1 : 0)),
+  messages: eachOnce(messages)
+    .sort((a, b) => (a.at < b.at ? -1 : a.at > b.at ? 1 : 0))
+    .map(({ hasFile, ...said }) => (hasFile ? { ...said, content: `${said.content}\n\n${FILE}` } : said)),
 })
+
+const FILE = '(A photo or file came with this letter. See it in Gmail.)'
 
 /**
  * The source decides with each new status. One that stays as it was says nothing of a customer who has written since:

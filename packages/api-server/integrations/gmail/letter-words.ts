@@ -52,6 +52,17 @@ const wordParts = (part: Part): Part[] =>
       ? (part.childNodes ?? []).flatMap(wordParts)
       : []
 
+/** A photo or document came with it. Pictures within a page are mostly those of a signature. */
+export const hasFile = ({ structure, isBounce }: Letter) => !isBounce && !!structure && holdsFile(structure)
+
+const holdsFile = ({ type, childNodes = [] }: Part): boolean =>
+  childNodes.some(inner =>
+    inner.type.startsWith('multipart/')
+      ? holdsFile(inner)
+      : !inner.type.endsWith('signature') &&
+        (inner.disposition === 'attachment' || (type === 'multipart/mixed' && !hasWords(inner))),
+  )
+
 /** What a mail server sends back begins with its own words. */
 const partsOf = ({ structure, isBounce }: Letter) =>
   structure ? wordParts((isBounce && structure.childNodes?.[0]) || structure).slice(0, MOST_PARTS) : []

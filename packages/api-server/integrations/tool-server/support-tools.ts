@@ -154,6 +154,8 @@ export interface SourceMessage {
   /** It needs no answer, as a comment that was hidden. */
   settled?: boolean
   content: string
+  /** Photos or documents came with it, and stay where they are. */
+  hasFile?: boolean
   at: string
   /** The mailbox's thread in which it stands. */
   thread?: string
