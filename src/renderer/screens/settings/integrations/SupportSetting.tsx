@@ -5,6 +5,8 @@ import { useAttempt } from '../../../lib/attempt.ts'
 import { counted } from '../../../lib/counted.ts'
 import { formatDateTime } from '../../../lib/dates.ts'
 
+const STAYS_OUT = 'Newsletters and what you began yourself stay out.'
+
 /** Customers' conversations, where a source has them. */
 export function SupportSetting({ source }: { source: 'company-mcp' | 'gmail' }) {
   const { data: connection } = useCxConnection(source)
@@ -24,8 +26,9 @@ export function SupportSetting({ source }: { source: 'company-mcp' | 'gmail' }) 
       label="Customers’ cases"
       note={
         isUnused
-          ? 'Letters that customers write to this mailbox can become cases, those of the last 30 days included. Newsletters and what you began yourself stay out.'
-          : [counted(importedCases, 'case'), state].filter(Boolean).join(' · ')
+          ? `Letters that customers write to this mailbox can become cases, those of the last 30 days included. ${STAYS_OUT}`
+          : [counted(importedCases, 'case'), state].filter(Boolean).join(' · ') +
+            (source === 'gmail' ? `. ${STAYS_OUT}` : '')
       }
       failure={failure ?? lastError}
     >
