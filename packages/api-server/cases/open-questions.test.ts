@@ -176,12 +176,13 @@ it('has a case wait for the founder whose agent asks something though the compan
   await at.founder.callRunnerTool({ executionId: runId, callId: randomUUID(), name: 'report_case', input })
   await at.founder.answerRunnerWork({ executionId: runId, outcome: { kind: 'completed' } })
   expect(await waiting()).toEqual([1, 1])
-  const asked = async () => (await at.founder.getCase({ caseId })).triage!.groups![0]!.founderQuestions
-  expect(await asked()).toEqual(['Is it there?'])
+  const told = async () => (await at.founder.getCase({ caseId })).triage!.groups![0]
+  const summary = 'Nothing tells. Next: Look at the bank.'
+  expect(await told()).toMatchObject({ summary, founderQuestions: ['Is it there?'] })
   // Whoever reads it by another way has read the news of it.
   const { items } = await at.founder.listNotifications({ workspaceId: at.workspace.id })
   expect(items[0]!.route).toBe((await investigation(caseId))!.href)
   await at.founder.replyToAutomation({ ...own, runId, message: 'Yes, since Monday.' })
   expect(await waiting()).toEqual([0, 0])
-  expect(await asked()).toEqual([])
+  expect(await told()).toMatchObject({ summary, founderQuestions: [] })
 })

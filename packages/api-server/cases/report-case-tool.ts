@@ -122,9 +122,11 @@ export const reportCase = agentTool({
     // A Build may start on this word alone.
     if (given.diagnosis === 'verified_bug' && !isVerified)
       throw new Refusal('BAD_REQUEST', 'What still needs evidence is a suspected bug.')
+    const isClosing = given.disposition === 'ready_to_close'
     const group: CaseFinding = {
       caseIds,
-      summary: given.summary,
+      // Why it can be closed stands with that advice.
+      summary: isClosing ? given.summary : `${given.summary} Next: ${given.nextStep}`,
       disposition: given.disposition,
       verification: given.verification,
       evidence: given.evidence.map(detail => ({ caseId: row.id, detail })),
@@ -134,7 +136,7 @@ export const reportCase = agentTool({
         statusRecommendations: [{ caseId: row.id, status: given.status.value, reason: given.status.reason }],
       }),
       ...(given.noReplyReason && { replyOmissions: [{ caseId: row.id, reason: given.noReplyReason }] }),
-      ...(given.disposition === 'ready_to_close' && {
+      ...(isClosing && {
         closureReason: given.nextStep,
         relevance: given.nextStep,
       }),
