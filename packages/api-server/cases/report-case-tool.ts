@@ -13,7 +13,7 @@ import { handOff } from './hand-off.ts'
 import { caseOf } from './investigation.ts'
 import { statusesOf } from './known-sources.ts'
 import type { CaseFinding, TriageDigest } from './records.ts'
-import { FOUNDERS_DRAFT, savedReplyOf } from './reply-field.ts'
+import { FOUNDERS_DRAFT, offeredReplyOf, savedReplyOf } from './reply-field.ts'
 
 const words = (longest: number) => z.string().trim().min(1).max(longest)
 
@@ -74,6 +74,10 @@ const DELIVERED =
 /** Not of an initiative's work: its agent is told of a verified bug, and an approved plan can't be changed there. */
 const KEPT =
   'This work keeps its earlier description. Where yours tells of something new, say so to the founder, who can add it there under Product.'
+
+/** What the founder types in the field is on their device alone until it is saved. */
+const MAYBE_EDITED =
+  'If the founder has changed your earlier answer in the reply field, their text stays there instead of this one, with what you take back now. So put the new answer into your last message too.'
 
 // What came between the customer's words and the answer to them.
 const ANSWERED = 'The customer was answered meanwhile.'
@@ -150,6 +154,7 @@ export const reportCase = agentTool({
         })),
     }
     const { revision: sourceRevision, answers } = caseRead(run, row.id)
+    const hadAnswer = offeredReplyOf(store, row) !== null
     const triage: TriageDigest = {
       automationRunId: run.id,
       groups: [group],
@@ -187,9 +192,11 @@ export const reportCase = agentTool({
         ? `The reply field holds another answer. ${FOUNDERS_DRAFT}`
         : (isOvertaken && (thread?.underPost || last?.author === 'support' ? ANSWERED : WRITTEN_AGAIN)) ||
           thread?.limit
+    const replyOffered = Boolean(given.reply) && !replyWithheld
     return {
       saved: true,
-      replyOffered: Boolean(given.reply) && !replyWithheld,
+      replyOffered,
+      ...(replyOffered && hadAnswer && !thread && { mayBeEdited: MAYBE_EDITED }),
       ...(given.reply && replyWithheld && { replyWithheld }),
       productWorkItem,
       productHandoffError,

@@ -632,7 +632,9 @@ it('tells the support agent which answer still lies unsent, and that the founder
   desk.writes('a', 'Two boats on one berth')
   await sync()
   expect((await look({ reply: 'Take the other one.' })).answer).toMatchObject({ replyOffered: true })
-  expect((await look({ reply: 'Take berth 4.' })).told).toContain('"unsentAnswer":"Take the other one."')
+  const again = await look({ reply: 'Take berth 4.' })
+  expect(again.told).toContain('"unsentAnswer":"Take the other one."')
+  expect(again.answer).toMatchObject({ replyOffered: true, mayBeEdited: expect.any(String) })
   const { id: caseId, work } = await open()
   await at.founder.updateCaseDraft({
     ...own,
