@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { caseHeading } from './case-heading.ts'
+import { CAME_WITH_FILE, caseHeading } from './case-heading.ts'
 
 const long = `${'The export of all our bookings fails '.repeat(4)}today.`
 
@@ -17,6 +17,7 @@ it.each<[string, string, string, string | undefined]>([
   ['Billing support report', 'Billing support report', 'Hi, wrong total', 'login'],
   ['Untitled case', '', 'Hello!', 'x'],
   ['Highly odd', '', 'Highly odd', 'x'],
+  ['The lamp is broken', '', `Hi, the lamp is broken\n\n${CAME_WITH_FILE}`, 'x'],
   [`${long.slice(0, 107).replace(/\s\S*$/, '')}…`, '', long, 'x'],
 ])('heads a case “%s”', (heading, title, preview, topic) => {
   expect(caseHeading(title, preview, topic)).toBe(heading)

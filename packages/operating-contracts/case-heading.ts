@@ -4,6 +4,9 @@ export const UNTITLED_CASE = 'Untitled case'
 
 export const oneLine = (text: string | null | undefined) => (text ?? '').replace(/\s+/g, ' ').trim()
 
+/** Stands beneath the words of a letter, and is none of its writer's. */
+export const CAME_WITH_FILE = '(A photo or file came with this letter. See it in Gmail.)'
+
 const GREETING =
   /^(?:(?:hi|hello|hey)(?:\s+(?:there|team|support))?|good (?:morning|afternoon|evening))[,!\s—–-]+/i
 
@@ -15,7 +18,7 @@ export function caseHeading(title: string, preview?: string | null, topic?: stri
     !subject ||
     lower === 'support report' ||
     (lower.startsWith((topic ?? '').toLowerCase()) && lower.endsWith(' support report'))
-  const message = oneLine(preview).replace(GREETING, '')
+  const message = oneLine(preview?.replace(CAME_WITH_FILE, '')).replace(GREETING, '')
   if (!isGeneric || !message) return subject || UNTITLED_CASE
   const sentence = /^.*?[.!?](?=\s|$)/.exec(message)?.[0] ?? message
   const excerpt = sentence.length > 110 ? `${sentence.slice(0, 107).replace(/\s+\S*$/, '')}…` : sentence

@@ -6,8 +6,8 @@ import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { signedIn } from '../trpc.ts'
 import { bugBuildOf } from './bug-build.ts'
-import { type CaseRow, findOwnCase, lastWordIn, messagesOfCase } from './case.ts'
-import { eventsOfCase } from './case-events.ts'
+import { type CaseMessageRow, type CaseRow, findOwnCase, lastWordIn, messagesOfCase } from './case.ts'
+import { type CaseEventRow, eventsOfCase } from './case-events.ts'
 import { threadIdOf, unavailableSince } from './known-sources.ts'
 import { identityOf } from './list-cases.ts'
 import { WENT_ON } from './needs-founder.ts'
@@ -26,7 +26,7 @@ export const getCase = signedIn
     const events = eventsOfCase(store, row.id).filter(
       one => one.kind !== 'draft' || one.id === draft?.id || wasSentHere(store, one),
     )
-    const triage = triageOf(store, row)
+    const triage = triageOf(store, row, nextStepOf(row, messages, events))
     return {
       ...identityOf(store, row),
       missionId: initiativeOfCase(store, row)?.id ?? null,
@@ -77,8 +77,23 @@ export const getCase = signedIn
     }
   })
 
+/** What the agent says should happen now: once the customer was answered, or the case is closed, it mostly has. */
+function nextStepOf({ state }: CaseRow, messages: CaseMessageRow[], events: CaseEventRow[]): string | null {
+  const found = events.findLast(({ kind }) => kind === 'assessment')
+  if (!found || state === 'resolved') return null
+  const isAnswered = messages.some(
+    ({ author, settled, written_at: at }) =>
+      author === 'support' && !settled && Date.parse(at) > Date.parse(found.created_at),
+  )
+  return isAnswered ? null : (JSON.parse(found.metadata) as { nextStep: string }).nextStep
+}
+
 /** What the agent found, with what has become of it since. */
-function triageOf(store: Store, { workspace_id, triage, state }: CaseRow): TriageDigest | null {
+function triageOf(
+  store: Store,
+  { workspace_id, triage, state }: CaseRow,
+  nextStep: string | null,
+): TriageDigest | null {
   if (!triage) return null
   const digest = JSON.parse(triage) as TriageDigest
   const isAnswered =
@@ -89,6 +104,8 @@ function triageOf(store: Store, { workspace_id, triage, state }: CaseRow): Triag
     const now = bugBuild && productWorkItem && bugBuildOf(store, { ...productWorkItem, workspace_id })?.told
     return {
       ...group,
+      // Why it can be closed stands with that advice.
+      ...(nextStep && !group.closureReason && { summary: `${group.summary} Next: ${nextStep}` }),
       ...(isAnswered && { founderQuestions: [] }),
       ...(now && { bugBuild: { ...(now.state === bugBuild.state && bugBuild), ...now } }),
     }

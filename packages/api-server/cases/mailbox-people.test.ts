@@ -66,6 +66,11 @@ it('takes the founder’s draft for sent that went out from Gmail with a file, a
   const input = { ...found, verification: { status: 'verified' }, reply: 'At nine.' }
   const call = { executionId, callId: randomUUID(), name: 'report_case', input }
   expect((await founder.callRunnerTool(call)).answer).toMatchObject({ replyOffered: true })
+  const told = async () => (await findCase('ann@example.com')).triage!.groups![0]!.summary
+  expect(await told()).toBe('Asks for the hours. Next: Answer.')
+  clock.now = new Date(clock.now.getTime() + 60_000)
+  await (await answer('At nine.', 'ann@example.com')).approve()
+  expect(await told()).toBe('Asks for the hours.')
 })
 
 it('tells the support agent that a colleague of the customer doesn’t get its answer', async () => {

@@ -23,8 +23,11 @@ const hasDraft = (name: string) =>
      WHERE e.case_id = ${name}.id AND e.kind = 'suggestion' AND e.metadata ->> '$.answers' = m.id
      AND e.metadata ->> '$.runId' = ${name}.triage ->> '$.automationRunId')`
 
-/** The support agent has spoken with the founder since this run, for a query that calls it `r`. */
-export const WENT_ON = `EXISTS (SELECT 1 FROM runs later
+/**
+ * The founder has said more to the support agent since this run, for a query that calls it `r`. It also goes on by itself, as
+ * once the laptop is open again, and what it asked stays open.
+ */
+export const WENT_ON = `EXISTS (SELECT 1 FROM runs later JOIN messages m ON m.run_id = later.id AND m.user_id IS NOT NULL
   WHERE later.conversation_id = r.conversation_id AND later.rowid > r.rowid)`
 
 /** Its latest report asks the founder something, and neither they nor anybody in the conversation have said more. */

@@ -174,15 +174,24 @@ it('has a case wait for the founder whose agent asks something though the compan
   const found = { summary: 'Nothing tells.', nextStep: 'Look at the bank.', disposition: 'waiting' }
   const input = { ...found, verification: { status: 'needs_evidence' }, founderQuestions: ['Is it there?'] }
   await at.founder.callRunnerTool({ executionId: runId, callId: randomUUID(), name: 'report_case', input })
-  await at.founder.answerRunnerWork({ executionId: runId, outcome: { kind: 'completed' } })
+  const outcome = { kind: 'failed', message: 'Closed.', reason: 'device-gone' } as const
+  await at.founder.answerRunnerWork({ executionId: runId, outcome })
+  await connectSampleDevice(at.founder, null)
+  const goesOn = async (executionId: string) => {
+    await at.founder.claimRunnerWork({ executionId, deviceId: 'sample' })
+    await at.founder.answerRunnerWork({ executionId, outcome: { kind: 'completed' } })
+  }
+  await goesOn((await investigation(caseId))!.href!.split('/').at(-1)!)
   expect(await waiting()).toEqual([1, 1])
   const told = async () => (await at.founder.getCase({ caseId })).triage!.groups![0]
   const summary = 'Nothing tells. Next: Look at the bank.'
   expect(await told()).toMatchObject({ summary, founderQuestions: ['Is it there?'] })
-  // Whoever reads it by another way has read the news of it.
-  const { items } = await at.founder.listNotifications({ workspaceId: at.workspace.id })
-  expect(items[0]!.route).toBe((await investigation(caseId))!.href)
-  await at.founder.replyToAutomation({ ...own, runId, message: 'Yes, since Monday.' })
+  const answered = await at.founder.replyToAutomation({ ...own, runId, message: 'Yes, since Monday.' })
   expect(await waiting()).toEqual([0, 0])
   expect(await told()).toMatchObject({ summary, founderQuestions: [] })
+  await goesOn(answered.runId)
+  // Whoever reads it by another way has read all news of it.
+  const { items } = await at.founder.listNotifications({ workspaceId: at.workspace.id })
+  const { href } = (await investigation(caseId))!
+  expect(items.map(({ route }) => route)).toEqual([href, href])
 })

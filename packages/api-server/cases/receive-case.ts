@@ -1,5 +1,6 @@
 // How cases come in: by hand, or with each reading of the support source.
 import { randomUUID } from 'node:crypto'
+import { CAME_WITH_FILE } from '@quorvane/operating-contracts'
 import { plainText } from '../integrations/plain-text.ts'
 import type { SourceConversation } from '../integrations/tool-server/support-tools.ts'
 import { actionHash } from '../store/canonical-json.ts'
@@ -140,10 +141,10 @@ const reportOf = ({ subject, customer, topic, severity, messages }: SourceConver
   severity,
   messages: eachOnce(messages)
     .sort((a, b) => (a.at < b.at ? -1 : a.at > b.at ? 1 : 0))
-    .map(({ hasFile, ...said }) => (hasFile ? { ...said, content: `${said.content}\n\n${FILE}` } : said)),
+    .map(({ hasFile, ...said }) =>
+      hasFile ? { ...said, content: `${said.content}\n\n${CAME_WITH_FILE}` } : said,
+    ),
 })
-
-const FILE = '(A photo or file came with this letter. See it in Gmail.)'
 
 /**
  * The source decides with each new status. One that stays as it was says nothing of a customer who has written since:

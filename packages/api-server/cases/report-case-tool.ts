@@ -126,11 +126,9 @@ export const reportCase = agentTool({
     // A Build may start on this word alone.
     if (given.diagnosis === 'verified_bug' && !isVerified)
       throw new Refusal('BAD_REQUEST', 'What still needs evidence is a suspected bug.')
-    const isClosing = given.disposition === 'ready_to_close'
     const group: CaseFinding = {
       caseIds,
-      // Why it can be closed stands with that advice.
-      summary: isClosing ? given.summary : `${given.summary} Next: ${given.nextStep}`,
+      summary: given.summary,
       disposition: given.disposition,
       verification: given.verification,
       evidence: given.evidence.map(detail => ({ caseId: row.id, detail })),
@@ -140,7 +138,7 @@ export const reportCase = agentTool({
         statusRecommendations: [{ caseId: row.id, status: given.status.value, reason: given.status.reason }],
       }),
       ...(given.noReplyReason && { replyOmissions: [{ caseId: row.id, reason: given.noReplyReason }] }),
-      ...(isClosing && {
+      ...(given.disposition === 'ready_to_close' && {
         closureReason: given.nextStep,
         relevance: given.nextStep,
       }),

@@ -1,4 +1,4 @@
-import { conversationById, nameOf } from '../conversations/conversation.ts'
+import { type ConversationRow, conversationById, nameOf } from '../conversations/conversation.ts'
 import { roomOf, routeOf } from '../conversations/room.ts'
 import { notify, settle } from '../notifications/notify.ts'
 import type { Store, Touch } from '../store/store.ts'
@@ -54,7 +54,8 @@ export function endTurn(store: Store, touch: Touch, runId: string, told: TurnEnd
   withdrawPrompts(store, touch, run)
   const { quiet, route } = room.ended?.(store, conversation, run, end) ?? {}
   // Of a turn that no device took, the founder hears that it waits for them.
-  if (!(end.status === 'Stopped' && end.by === 'close') && !quiet && !(goesOnLater && hasBegun))
+  if (!(end.status === 'Stopped' && end.by === 'close') && !quiet && !(goesOnLater && hasBegun)) {
+    if (room.shownByRun) leadHere(store, conversation, runId)
     notify(store, touch, run.workspace_id, {
       kind: KIND[status],
       title: `${WORDS[status]}${nameOf(conversation)}`,
@@ -62,6 +63,7 @@ export function endTurn(store: Store, touch: Touch, runId: string, told: TurnEnd
       route: route ?? routeOf(conversation, runId),
       ...(status === 'AwaitingInput' && { waitsFor: conversation.id }),
     })
+  }
   // What answers nothing is no reason to go on for an agent that can't without the founder's answer.
   const goesOn = status === 'AwaitingInput' && run.waits_for_reply ? hasWaitingAnswer : hasWaitingWords
   if (goesOn(store, conversation.id) && end.status !== 'Stopped' && mayBegin(store, conversation, true))
@@ -74,6 +76,17 @@ export function endTurn(store: Store, touch: Touch, runId: string, told: TurnEnd
   }
   return true
 }
+
+/** Earlier news of the same talk are read with the latest, and told once with it. */
+const leadHere = (store: Store, conversation: ConversationRow, runId: string) =>
+  store.run(
+    `UPDATE notifications SET route = ? WHERE workspace_id = ? AND route IN (
+       SELECT ? || '/' || id FROM runs WHERE conversation_id = ?)`,
+    routeOf(conversation, runId),
+    conversation.workspace_id,
+    roomOf(conversation.kind).path,
+    conversation.id,
+  )
 
 /** Nobody listens any more to the answers that the turn waited for. */
 function withdrawPrompts(store: Store, touch: Touch, run: RunRow) {

@@ -52,15 +52,22 @@ const wordParts = (part: Part): Part[] =>
       ? (part.childNodes ?? []).flatMap(wordParts)
       : []
 
-/** A photo or document came with it. Pictures within a page are mostly those of a signature. */
+/** What programs add by themselves: signatures, keys, visiting cards, and the file of an invitation. */
+const BY_ITSELF = /signature$|pgp-keys$|vcard$|calendar$|\/ics$/
+/** Phones put photos into the page, as others do with the logo of a signature. */
+const LARGEST_LOGO = 100_000
+
+/** A photo or document came with it. */
 export const hasFile = ({ structure, isBounce }: Letter) => !isBounce && !!structure && holdsFile(structure)
 
 const holdsFile = ({ type, childNodes = [] }: Part): boolean =>
   childNodes.some(inner =>
     inner.type.startsWith('multipart/')
       ? holdsFile(inner)
-      : !inner.type.endsWith('signature') &&
-        (inner.disposition === 'attachment' || (type === 'multipart/mixed' && !hasWords(inner))),
+      : !BY_ITSELF.test(inner.type) &&
+        (inner.disposition === 'attachment' ||
+          (type === 'multipart/mixed' && !hasWords(inner)) ||
+          (inner.type.startsWith('image/') && (inner.size ?? 0) > LARGEST_LOGO)),
   )
 
 /** What a mail server sends back begins with its own words. */
