@@ -1,10 +1,12 @@
 import { z } from 'zod'
+import { conversationById } from '../conversations/conversation.ts'
 import { Refusal } from '../refusal.ts'
 import { promptAnswers } from '../runner/signals.ts'
 import { owned } from '../store/owned.ts'
 import { idOf } from '../store/record-id.ts'
 import { signedIn } from '../trpc.ts'
 import { answerPrompt } from '../turns/answer-prompt.ts'
+import { saveHeard } from '../turns/speak.ts'
 import type { PromptRow } from './prompts.ts'
 
 const answerInput = z.object({
@@ -20,7 +22,13 @@ export const answerRunPrompt = signedIn.input(answerInput).mutation(({ ctx, inpu
   store.write(touch => {
     const prompt = owned<PromptRow>(store, account.id, 'prompts', id)
     if (prompt.answered_at) throw new Refusal('CONFLICT', 'This question no longer waits for an answer.')
-    answerPrompt(store, touch, prompt, answer)
+    // The conversation shows it like what the founder writes there: else it stands only in what the tool reports.
+    const told = Object.entries(answer.answers ?? {}).map(([question, words]) => `${question} ${words}`)
+    const conversation = conversationById(store, prompt.conversation_id)
+    const saidIn = told.length
+      ? saveHeard(store, conversation, { userId: account.id, content: told.join('\n\n') })
+      : null
+    answerPrompt(store, touch, prompt, answer, saidIn)
   })
   for (const signal of promptAnswers(store, 'id = ?', id)) runners.signal(account.id, signal)
 })

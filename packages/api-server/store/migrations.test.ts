@@ -134,6 +134,7 @@ it('never edits a step that founders’ folders have taken', () => {
     '74fbfcdc636aaa46',
     'cb7fe62cd8d83897',
     '552717fd08a01358',
+    'bb8aab86a36179a7',
   ])
 })
 

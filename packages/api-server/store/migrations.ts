@@ -1220,4 +1220,8 @@ export const MIGRATIONS = [
         AND said.rowid > case_messages.rowid
         AND instr(replace(said.writer, 'Support to ', ', ') || ', ', ', ' || case_messages.writer || ', '));
   `,
+  `
+  -- The founder's message that answered it.
+  ALTER TABLE prompts ADD COLUMN said_in TEXT;
+  `,
 ]

@@ -12,12 +12,19 @@ interface Asked {
   run_id: string
 }
 
-/** Its device still has to be told. */
-export function answerPrompt(store: Store, touch: Touch, prompt: Asked, answer: PromptAnswer) {
+/** Its device still has to be told. `saidIn` is the founder's message that says the same in the conversation. */
+export function answerPrompt(
+  store: Store,
+  touch: Touch,
+  prompt: Asked,
+  answer: PromptAnswer,
+  saidIn: string | null,
+) {
   store.run(
-    'UPDATE prompts SET decision = ?, answer = ?, answered_at = ? WHERE id = ?',
+    'UPDATE prompts SET decision = ?, answer = ?, said_in = ?, answered_at = ? WHERE id = ?',
     answer.decision,
     JSON.stringify(answer),
+    saidIn,
     store.now().toISOString(),
     prompt.id,
   )
@@ -30,7 +37,13 @@ export function answerPrompt(store: Store, touch: Touch, prompt: Asked, answer: 
 }
 
 /** Whether the agent had asked something that these words answer. They allow nothing that it wants to do. */
-export function answerInWords(store: Store, touch: Touch, runId: string, words: string): boolean {
+export function answerInWords(
+  store: Store,
+  touch: Touch,
+  runId: string,
+  words: string,
+  messageId: string,
+): boolean {
   const asked = store.all<Asked & { input: string }>(
     `SELECT * FROM prompts WHERE run_id = ? AND kind = 'question' AND answered_at IS NULL`,
     runId,
@@ -38,7 +51,7 @@ export function answerInWords(store: Store, touch: Touch, runId: string, words: 
   for (const prompt of asked) {
     const { questions = [] } = JSON.parse(prompt.input) as { questions?: { question: string }[] }
     const answers = Object.fromEntries(questions.map(({ question }) => [question, words]))
-    answerPrompt(store, touch, prompt, { decision: 'allow', answers })
+    answerPrompt(store, touch, prompt, { decision: 'allow', answers }, messageId)
   }
   return asked.length > 0
 }

@@ -43,6 +43,16 @@ export function saveForLater(store: Store, conversation: Talk, said: Said): stri
   return id
 }
 
+/** Saves words that the agent was told already, as those that answer its question. */
+export function saveHeard(store: Store, conversation: Talk, said: Said): string {
+  const id = saveWords(store, conversation, said)
+  markHeard(store, id)
+  return id
+}
+
+const markHeard = (store: Store, id: string) =>
+  store.run('UPDATE messages SET queued = 0, heard = 1 WHERE id = ?', id)
+
 export const mayBegin = (store: Store, conversation: ConversationRow, goesOn = false) =>
   roomOf(conversation.kind).mayBegin?.(store, conversation, goesOn) ?? true
 
@@ -60,8 +70,8 @@ export function speak(
   const id = (!open && unheardBefore(store, conversationId, said)) || saveWords(store, conversation, said)
   if (open) {
     // Files come only with the message itself.
-    if (said.userId && answerInWords(store, touch, open.id, said.content) && !said.mediaIds?.length)
-      store.run('UPDATE messages SET queued = 0, heard = 1 WHERE id = ?', id)
+    if (said.userId && answerInWords(store, touch, open.id, said.content, id) && !said.mediaIds?.length)
+      markHeard(store, id)
     touchConversation(store, touch, conversation)
     store.callDevices({ workspaceId: conversation.workspace_id, work: open.id })
   } else if (!mayBegin(store, conversation)) {

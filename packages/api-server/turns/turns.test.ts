@@ -177,6 +177,22 @@ describe('with a device', () => {
     await expect(client.answerRunPrompt.mutate({ id: 'p1', decision: 'allow' })).rejects.toThrow(/no longer/)
   })
 
+  it('shows what the founder answered on the card among their words, and tells it once', async () => {
+    const { client } = founder
+    const { sessionId, executionId } = await startOn(await connectDevice(client))
+    const input = { questions: [{ question: 'Which colour?' }] }
+    const asks = { kind: 'prompt', id: 'asks', asks: 'question', toolName: 'Ask', input } as const
+    await client.reportRunnerTurn.mutate({ executionId, entries: [asks] })
+    await client.answerRunPrompt.mutate({
+      id: 'asks',
+      decision: 'allow',
+      answers: { 'Which colour?': 'Blue' },
+    })
+    expect((await read(sessionId)).messages.at(-1)).toMatchObject({ content: 'Which colour? Blue' })
+    const told = await client.takeRunnerMessages.mutate({ executionId })
+    expect(told.map(({ content }) => content)).toEqual(['Sell more'])
+  })
+
   it('takes what the founder writes for the answer to what the agent asks, but never for leave to do something', async () => {
     const { client, workspaceSlug } = founder
     const device = await connectDevice(client)

@@ -36,6 +36,7 @@ export const toldBefore: GivenSource = (store, { id, workspace_id }) => {
        FROM earlier e JOIN messages ON conversation_id = e.id WHERE user_id IS NOT NULL
      UNION ALL SELECT answer ->> '$.answers', answered_at, answered_at < changed
        FROM earlier e JOIN prompts ON conversation_id = e.id WHERE kind = 'question' AND answer ->> '$.answers' <> '{}'
+         AND said_in IS NULL
      ORDER BY at DESC LIMIT 200`,
     id,
   )

@@ -8,7 +8,7 @@ const LONGEST_MESSAGE = 6000
 
 /**
  * The latest that the agent had heard or said, oldest first, as far as it fits: messages, and what the founder answered to
- * its questions, which stands in none.
+ * its earlier questions, which stands in none.
  */
 export function historyOf(store: Store, { id, workspace_id, forgotten }: ConversationRow): string {
   const timezone = timezoneOf(store, workspace_id)
@@ -17,7 +17,7 @@ export function historyOf(store: Store, { id, workspace_id, forgotten }: Convers
          content, created_at AS at FROM messages
        WHERE conversation_id = ? AND rowid > ? AND (role = 'Agent' OR heard = 1) ORDER BY rowid DESC LIMIT 200)
      UNION ALL SELECT 'Founder, asked by you', answer ->> '$.answers', answered_at FROM prompts
-       WHERE conversation_id = ? AND kind = 'question' AND answer ->> '$.answers' <> '{}'
+       WHERE conversation_id = ? AND kind = 'question' AND answer ->> '$.answers' <> '{}' AND said_in IS NULL
          AND answered_at > ifnull((SELECT created_at FROM messages WHERE rowid = ?), '')
      ORDER BY at DESC`,
     id,
