@@ -4,6 +4,7 @@ import { z } from 'zod'
 import { findCase } from '../cases/case.ts'
 import { caseOf } from '../cases/investigation.ts'
 import { type ConversationRow, conversationById } from '../conversations/conversation.ts'
+import { openPromptsOf } from '../decisions/prompts.ts'
 import { notFound } from '../refusal.ts'
 import { hindrance } from '../runner/hindrance.ts'
 import { once, requestId } from '../store/once.ts'
@@ -54,6 +55,7 @@ export const getAutomationConversation = inRun.query(
     automation: { id: automation.id, config: withTool(automation, conversation) },
     conversationId: conversation.id,
     caseId: caseOf(store, conversation),
+    prompts: openPromptsOf(store, conversation.id),
     runs: runsOf(store, conversation, !hindrance(runners.deviceOf(account.id, conversation))),
   }),
 )

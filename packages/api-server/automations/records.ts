@@ -1,4 +1,5 @@
 import type { AutomationConfig } from '@quorvane/operating-contracts'
+import type { RunPromptRecord } from '../decisions/records.ts'
 
 /** "Queued", "Running" and "Waiting" are still under way. */
 export type AutomationRunStatus = 'Queued' | 'Running' | 'Waiting' | 'Completed' | 'Failed' | 'Stopped'
@@ -48,6 +49,8 @@ export interface AutomationConversation {
   automation: { id: string; config: AutomationConfig }
   conversationId: string
   caseId: string | null
+  /** What its agent asks now. */
+  prompts: RunPromptRecord[]
   /** Oldest first. */
   runs: AutomationRun[]
 }

@@ -205,6 +205,9 @@ export function RoomComposer({
               <Square fill="currentColor" />
             </IconButton>
           )}
+          <span aria-hidden="true" className={styles.sendKey} data-shown={sendable || undefined}>
+            Ctrl ↵
+          </span>
           <Button
             ref={sendButton}
             variant="primary"

@@ -1,7 +1,9 @@
 import { Button } from '../../components/Button.tsx'
 import type { PromptQuestion, RunPrompt } from '../../data/run-prompt.model.ts'
+import { counted } from '../../lib/counted.ts'
 import styles from './PromptCard.module.css'
 import {
+  answerOf,
   answersTo,
   chosen,
   NO_REPLY,
@@ -26,8 +28,16 @@ export function QuestionPrompt({
   const answers = answersTo(questions, replies)
   const reply = (index: number, next: Reply) =>
     draft.write({ replies: questions.map((_, at) => (at === index ? next : (replies[at] ?? NO_REPLY))) })
+  const isOpen = (question: PromptQuestion, index: number) => !answerOf(replies[index] ?? NO_REPLY, question)
+  const open = questions.filter(isOpen).length
   return (
-    <>
+    <form
+      className={styles.form}
+      onSubmit={event => {
+        event.preventDefault()
+        if (answers && !deciding) onDecide({ decision: 'allow', answers })
+      }}
+    >
       <fieldset aria-label="Questions" className={styles.questions}>
         {questions.map((question, index) => (
           <Question
@@ -40,15 +50,14 @@ export function QuestionPrompt({
         ))}
       </fieldset>
       <div className={styles.row} data-end>
-        <Button
-          variant="primary"
-          disabled={deciding || !answers}
-          onClick={() => answers && onDecide({ decision: 'allow', answers })}
-        >
+        {open > 0 && open < questions.length && (
+          <span className={styles.topic}>{counted(open, 'question')} left</span>
+        )}
+        <Button variant="primary" type="submit" disabled={deciding || !answers}>
           Answer
         </Button>
       </div>
-    </>
+    </form>
   )
 }
 

@@ -42,7 +42,7 @@ export function pick(reply: Reply, question: PromptQuestion, label: string): Rep
   return question.multiSelect ? { picked: [...picked, label], other } : { picked: [label], other: '' }
 }
 
-const answerOf = (reply: Reply, question: PromptQuestion) =>
+export const answerOf = (reply: Reply, question: PromptQuestion) =>
   [...chosen(reply, question), reply.other.trim()].filter(Boolean).join(', ')
 
 /** Null while any question has no answer. */
@@ -59,7 +59,7 @@ export function answersTo(
 /** Whatever the founder writes to an agent answers all that it asks, so what they had picked on its cards goes along. */
 export function useWithPicked(prompts: readonly RunPrompt[] = []) {
   const keyOf = useOwnKey(drafts.name)
-  return async (words: string, deliver: (words: string) => Promise<unknown>) => {
+  return async <Taken>(words: string, deliver: (words: string) => Promise<Taken>): Promise<Taken> => {
     const asked = prompts.filter(({ questions }) => questions.length > 0)
     const cards = asked.map(prompt => ({ prompt, draft: openDraft(drafts, keyOf(draftId(prompt))) }))
     const picked = cards.flatMap(({ prompt, draft }) =>
@@ -68,7 +68,8 @@ export function useWithPicked(prompts: readonly RunPrompt[] = []) {
         return answer ? `${question.question} ${answer}` : []
       }),
     )
-    await deliver([...picked, words].join('\n\n'))
+    const taken = await deliver([...picked, words].join('\n\n'))
     for (const { draft } of cards) draft.clear()
+    return taken
   }
 }

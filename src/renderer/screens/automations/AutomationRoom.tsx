@@ -8,7 +8,11 @@ import { Failed } from '../../components/ReadState.tsx'
 import { RoomComposer } from '../../conversation/composer/RoomComposer.tsx'
 import { useRoomSending } from '../../conversation/composer/room-sending.ts'
 import { useComposerDraft } from '../../conversation/drafts/composer-draft.ts'
+import { PromptsTold } from '../../conversation/prompts/PromptsTold.tsx'
+import { useWithPicked } from '../../conversation/prompts/prompt-answer.ts'
+import { RunPrompts } from '../../conversation/prompts/RunPrompts.tsx'
 import { useAutomationConversation } from '../../data/automations.data.ts'
+import { mapRunPrompt } from '../../data/run-prompt.model.ts'
 import { sessionAgentLabel, sessionModelLabel } from '../../data/session-models.ts'
 import { useScope } from '../../lib/scope.ts'
 import styles from './AutomationRoom.module.css'
@@ -46,7 +50,7 @@ type Reading = ReturnType<typeof useAutomationConversation>
 function OpenRoom({
   runId,
   room: { reply, cancel },
-  conversation: { automation, conversationId, caseId, runs },
+  conversation: { automation, conversationId, caseId, prompts: asked, runs },
 }: {
   runId: string
   room: Reading
@@ -55,6 +59,8 @@ function OpenRoom({
   const { name, engine, model } = automation.config
   const talk = conversationId ?? runs[0]?.id ?? runId
   const draft = useComposerDraft('automation', talk)
+  const prompts = asked.map(mapRunPrompt)
+  const withPicked = useWithPicked(prompts)
   const navigate = useNavigate()
   const isHere = useScope()
   const active = runs.findLast(isActive)
@@ -65,7 +71,7 @@ function OpenRoom({
     conversationId: talk,
     async deliver(message) {
       const stillHere = isHere()
-      const taken = await reply(message)
+      const taken = await withPicked(message, reply)
       if (!stillHere()) return
       follow()
       if (taken.runId !== runId) navigate(`/automations/runs/${taken.runId}`, { replace: true })
@@ -119,15 +125,9 @@ function OpenRoom({
         <div className={styles.foot}>
           <p className={styles.status} data-active={active ? '' : undefined}>
             {!active ? 'Run saved' : isWaiting ? 'Waiting for you' : active.transcript.activity}
-            {isWaiting && (
-              <>
-                {' '}
-                <Link to="/decisions" className={styles.link}>
-                  Answer under Decisions →
-                </Link>
-              </>
-            )}
           </p>
+          <PromptsTold count={prompts.length} atWork={Boolean(active)} />
+          <RunPrompts prompts={prompts} />
           <RoomComposer
             bare
             label="Follow up on this automation"

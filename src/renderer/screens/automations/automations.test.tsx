@@ -8,6 +8,7 @@ import { act, screen, waitFor, within } from '@testing-library/react'
 import { Link } from 'react-router'
 import { expect, it } from 'vitest'
 import { refusal } from '../../testing/api-stub.ts'
+import { runPrompt } from '../../testing/records.ts'
 import { renderScreen } from '../../testing/render-screen.tsx'
 import { AutomationEditor } from './AutomationEditor.tsx'
 import { AutomationRoom } from './AutomationRoom.tsx'
@@ -82,12 +83,13 @@ const run = (id: string, more: Partial<AutomationRun> = {}): AutomationRun => ({
   ...more,
 })
 
-function openRoom(answers = {}) {
+function openRoom(answers = {}, prompts: AutomationConversation['prompts'] = []) {
   const runs = [run('r1')]
   const talk = (): AutomationConversation => ({
     automation: { id: 'Digest', config: automation('Digest').config },
     conversationId: 'c1',
     caseId: null,
+    prompts,
     runs,
   })
   const room = renderScreen(
@@ -130,6 +132,7 @@ it('shows no refusal over the run of another agent', async () => {
         automation: { id: runId, config: { ...automation('Digest').config, name: `Agent ${runId}` } },
         conversationId: `c-${runId}`,
         caseId: null,
+        prompts: [],
         runs: [run(runId)],
       }),
       replyToAutomation: () => {
@@ -148,6 +151,19 @@ it('shows no refusal over the run of another agent', async () => {
   await user.click(screen.getByRole('link', { name: 'Second' }))
   await screen.findByRole('heading', { name: 'Agent r2' })
   expect(screen.queryByRole('alert')).toBeNull()
+})
+
+it('shows what its agent asks, and sends along what was picked there', async () => {
+  const asked = [{ question: 'Which Saturday?', options: [{ label: 'The 9th' }] }, { question: 'When?' }]
+  const { user, called } = openRoom({}, [
+    runPrompt({ kind: 'question', request: { input: { questions: asked } } }),
+  ])
+  await user.click(await button('The 9th'))
+  await user.type(await field(), 'At noon')
+  await user.click(await button('Send follow-up'))
+  await waitFor(() => expect(called('replyToAutomation')).toHaveLength(1))
+  const message = 'Which Saturday? The 9th\n\nAt noon'
+  expect(called('replyToAutomation')[0]?.input).toMatchObject({ message })
 })
 
 it('keeps a refused follow-up and says why', async () => {
