@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { CAME_WITH_FILE, caseHeading } from './case-heading.ts'
+import { CAME_WITH_FILE, caseHeading, excerpt } from './case-heading.ts'
 
 const long = `${'The export of all our bookings fails '.repeat(4)}today.`
 
@@ -21,4 +21,9 @@ it.each<[string, string, string, string | undefined]>([
   [`${long.slice(0, 107).replace(/\s\S*$/, '')}…`, '', long, 'x'],
 ])('heads a case “%s”', (heading, title, preview, topic) => {
   expect(caseHeading(title, preview, topic)).toBe(heading)
+})
+
+it('ends the beginning of a text at a whole word', () => {
+  expect(excerpt('Put prices on our site where people see them', 30)).toBe('Put prices on our site…')
+  expect(excerpt('Put prices on our site', 30)).toBe('Put prices on our site')
 })

@@ -4,6 +4,10 @@ export const UNTITLED_CASE = 'Untitled case'
 
 export const oneLine = (text: string | null | undefined) => (text ?? '').replace(/\s+/g, ' ').trim()
 
+/** Its beginning, up to a whole word. */
+export const excerpt = (text: string, longest: number) =>
+  text.length > longest ? `${text.slice(0, longest - 3).replace(/\s+\S*$/, '')}…` : text
+
 /** Stands beneath the words of a letter, and is none of its writer's. */
 export const CAME_WITH_FILE = '(A photo or file came with this letter. See it in Gmail.)'
 
@@ -21,6 +25,6 @@ export function caseHeading(title: string, preview?: string | null, topic?: stri
   const message = oneLine(preview?.replace(CAME_WITH_FILE, '')).replace(GREETING, '')
   if (!isGeneric || !message) return subject || UNTITLED_CASE
   const sentence = /^.*?[.!?](?=\s|$)/.exec(message)?.[0] ?? message
-  const excerpt = sentence.length > 110 ? `${sentence.slice(0, 107).replace(/\s+\S*$/, '')}…` : sentence
-  return excerpt.charAt(0).toUpperCase() + excerpt.slice(1)
+  const heading = excerpt(sentence, 110)
+  return heading.charAt(0).toUpperCase() + heading.slice(1)
 }

@@ -368,7 +368,7 @@ it('tells the brief of a question in a resolved initiative’s Build, as Home do
   await use('await_reply', {}, sessionId)
   await at.agent.ends(sessionId)
   const { text } = companySituation(at.services.store, conversationById(at.services.store, missionId))!
-  expect(text).toContain('finds under Home:\n- The Build “Prices”: answer its agent')
+  expect(text).toContain('finds under CIC, the first screen:\n- The Build “Prices”: answer its agent')
   expect(text).toContain(`](/initiatives/${missionId})\n`)
 })
 

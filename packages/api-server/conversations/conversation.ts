@@ -1,3 +1,4 @@
+import { excerpt, oneLine } from '@quorvane/operating-contracts'
 import type { MissionStage } from '../initiatives/records.ts'
 import type { Engine } from '../records.ts'
 import { notFound } from '../refusal.ts'
@@ -53,7 +54,7 @@ export const conversationById = (store: Store, id: string) =>
 
 /** The name by which other records mention a conversation. */
 export const nameOf = (row: Pick<ConversationRow, 'title' | 'objective'>) =>
-  row.title ?? row.objective.slice(0, 80)
+  row.title ?? excerpt(oneLine(row.objective), 80)
 
 export const isClosed = (row: Pick<ConversationRow, 'stage'>) =>
   row.stage === 'Resolved' || row.stage === 'Abandoned'

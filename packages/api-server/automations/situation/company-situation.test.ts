@@ -106,7 +106,7 @@ it('tells who writes the brief of a plan that nobody goes on with', async () => 
   expect(text).toContain(`- a plan (proposal ${actionId})`)
   await founder.decideAction({ actionId, decision: 'approve', expectedActionHash })
   await agent.ends(sessionId)
-  expect(told()).toContain('and finds under Home: nothing')
+  expect(told()).toContain('and finds under CIC, the first screen: nothing')
   // The turn that hears of the approval ends without a word of what comes next.
   await agent.ends(sessionId)
   expect(told()).toContain(`(/initiatives/${sessionId}): say how to go on`)
@@ -135,10 +135,10 @@ it('asks the founder for nothing where work goes on by itself once its device is
   }
   const told = () => companySituation(services.store, { workspace_id: workspace.id } as ConversationRow)!.text
   await breaksOff(buildId, 'device-gone')
-  expect(told()).toContain('and finds under Home: nothing')
+  expect(told()).toContain('and finds under CIC, the first screen: nothing')
   await founder.steerMission({ sessionId, content: 'Go on' })
   await breaksOff(sessionId, 'device-gone')
-  expect(told()).toContain('and finds under Home: nothing')
+  expect(told()).toContain('and finds under CIC, the first screen: nothing')
 
   for (const id of [buildId, sessionId]) {
     await founder.steerMission({ sessionId: id, content: 'Go on' })

@@ -35,12 +35,12 @@ export const companySituation: GivenSource = (store, conversation) => {
   const events = newEvents(store, workspace_id, conversation, clock)
   const sections = [
     list('Waiting for the founder under Decisions', waitingDecisions(store, workspace_id, id, clock)),
-    list('What else only the founder can do, and finds under Home', [
+    list('What else only the founder can do, and finds under CIC, the first screen', [
       ...leftToFounder(store, workspace_id, all),
       ...customersWaiting(store, workspace_id, id, clock),
     ]),
     list(
-      'What stands still until it is mended, which the founder finds under Home',
+      'What stands still until it is mended, which the founder finds under CIC, the first screen',
       troublesIn(store, workspace_id).map(({ title, detail, route }) => `[${title}](${route}): ${detail}`),
     ),
     list('Films that go on only with the founder, under Video', [

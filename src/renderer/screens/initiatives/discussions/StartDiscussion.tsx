@@ -1,3 +1,4 @@
+import { useRef } from 'react'
 import { useNavigate } from 'react-router'
 import { Button } from '../../../components/Button.tsx'
 import { TextField } from '../../../components/fields/TextField.tsx'
@@ -22,6 +23,7 @@ export function StartDiscussion({
   const name = draft.value ?? (agreements ? 'Working agreements' : '')
   const navigate = useNavigate()
   const { start, busy } = useWorkspaceDiscussionActions()
+  const nameField = useRef<HTMLInputElement>(null)
   return (
     <div className={styles.start}>
       {agreements && (
@@ -45,6 +47,7 @@ export function StartDiscussion({
         </p>
       )}
       <TextField
+        ref={nameField}
         label="Discussion name"
         placeholder="Discussion name"
         maxLength={160}
@@ -58,7 +61,10 @@ export function StartDiscussion({
         name={name}
         starting={busy}
         onStart={async ({ objective, engine, model, mediaIds = [] }, isCurrent) => {
-          if (!name.trim()) throw new Error('Give this discussion a name.')
+          if (!name.trim()) {
+            nameField.current?.focus()
+            throw new Error('Give this discussion a name.')
+          }
           const { sessionId } = await start({
             title: name,
             openingMessage: objective,

@@ -92,6 +92,7 @@ it('starts from the template, once it has a name', async () => {
   await waitFor(() => expect(start).toBeEnabled())
   await user.click(start)
   expect(await screen.findByRole('alert')).toHaveTextContent('Give this discussion a name.')
+  expect(screen.getByRole('textbox', { name: 'Discussion name' })).toHaveFocus()
   expect(called('startWorkspaceDiscussion')).toEqual([])
   await user.click(button('Working agreements'))
   expect(screen.queryByRole('alert')).toBeNull()
