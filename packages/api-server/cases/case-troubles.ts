@@ -12,7 +12,7 @@ export function caseTroubles(store: Store, workspaceId: string): Trouble[] {
     `SELECT s.id, r.error FROM cases s JOIN runs r ON r.rowid = ${LATEST_LOOK}
      WHERE s.workspace_id = ? AND ${customerWaits('s')} AND r.status = 'Failed'
        AND NOT EXISTS (SELECT 1 FROM automation_events e JOIN automations a ON a.id = e.automation_id AND ${IS_SUPPORT}
-         WHERE e.conversation_id IS NULL AND e.payload ->> 'caseId' = s.id) ORDER BY s.rowid`,
+         WHERE a.enabled = 1 AND e.conversation_id IS NULL AND e.payload ->> 'caseId' = s.id) ORDER BY s.rowid`,
     workspaceId,
   )
   const [first] = failed

@@ -7,7 +7,7 @@ import { idOf } from '../store/record-id.ts'
 import { inWorkspace } from '../trpc.ts'
 import { findCase } from './case.ts'
 import { changeCase } from './change-case.ts'
-import { supportAgentsOf, wakeSupport } from './wake-support.ts'
+import { letGoOfLooks, supportAgentsOf, wakeSupport } from './wake-support.ts'
 
 const inCase = inWorkspace.input(z.object({ caseId: idOf('cases') }))
 
@@ -26,11 +26,15 @@ export const investigateCase = inCase
   .mutation(({ ctx: { store, workspace }, input }): void =>
     store.write(touch =>
       once(store, workspace.id, 'investigateCase', input, () => {
-        const { id: caseId } = findCase(store, workspace.id, input.caseId)
+        const row = findCase(store, workspace.id, input.caseId)
+        const caseId = row.id
         const [agent] = supportAgentsOf(store, workspace.id)
         if (!agent) throw new Refusal('PRECONDITION_FAILED', 'This company has no support agent.')
-        if (!isAtWork(store, agent.id, caseId)) startRun(store, touch, agent, 'founder', { caseId })
-        else if (agent.enabled)
+        if (!isAtWork(store, agent.id, caseId)) {
+          // On again, it would look into the same words once more.
+          if (!agent.enabled) letGoOfLooks(store, row)
+          startRun(store, touch, agent, 'founder', { caseId })
+        } else if (agent.enabled)
           wakeSupport(store, workspace.id, { caseId, type: 'investigate', ref: randomUUID() })
         else
           throw new Refusal(

@@ -66,7 +66,7 @@ export const isOfClosedCase = (store: Store, { id }: Pick<ConversationRow, 'id'>
 export function investigationOf(store: Store, caseId: string): CaseInvestigation | null {
   const isWaiting = store.get(
     `SELECT 1 FROM automation_events e JOIN automations a ON a.id = e.automation_id AND ${IS_SUPPORT}
-     WHERE e.conversation_id IS NULL AND json_extract(e.payload, '$.caseId') = ?
+     WHERE a.enabled = 1 AND e.conversation_id IS NULL AND json_extract(e.payload, '$.caseId') = ?
      AND e.workspace_id = (SELECT workspace_id FROM cases WHERE id = ?)`,
     caseId,
     caseId,

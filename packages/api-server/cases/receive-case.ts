@@ -9,7 +9,7 @@ import { awaitsAnswer, type CaseRow, waits } from './case.ts'
 import { changeCase } from './change-case.ts'
 import { keepMessages, type Said } from './keep-messages.ts'
 import type { TriageDigest } from './records.ts'
-import { wakeSupport } from './wake-support.ts'
+import { letGoOfWords, wakeSupport } from './wake-support.ts'
 
 export interface Reported {
   title: string
@@ -77,7 +77,9 @@ export function keepConversation(
     store.run('UPDATE cases SET synced_at = ? WHERE id = ?', synced_at, known.id)
     return false
   }
+  const wasUnanswered = !!known && awaitsAnswer(store, known.id)
   const news = known ? keepMessages(store, known, reported.messages) : reported.messages
+  if (wasUnanswered && !awaitsAnswer(store, known.id)) letGoOfWords(store, known)
   // What the company itself said since asks for nothing, also where it went to somebody else.
   const latest = news.findLast(waits)
   const isNew = latest !== undefined

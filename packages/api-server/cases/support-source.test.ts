@@ -588,6 +588,31 @@ it('keeps the date to look again while the agent is off, also when the customer 
   expect(await open()).toMatchObject({ investigation: null })
 })
 
+it('looks, once it is on again, into what came meanwhile and still waits for a look', async () => {
+  for (const id of ['a', 'b', 'c', 'd']) desk.writes(id, `Question ${id}`)
+  await sync()
+  const { automations } = await at.founder.listAutomations(own)
+  const { id } = automations.find(({ config }) => config.name === 'Support')!
+  await at.founder.setAutomationEnabled({ ...own, id, enabled: false })
+  for (const id of ['b', 'c', 'd', 'e']) desk.writes(id, `News of ${id}`)
+  await sync()
+  const waiting = async () =>
+    (await listed())
+      .filter(({ investigation }) => investigation?.status === 'queued' && !investigation.href)
+      .map(({ latestMessage }) => latestMessage!.content)
+      .sort()
+  expect(await waiting()).toEqual([])
+  // One is answered in the desk itself, and into one the founder lets it look at once.
+  const answered = desk.conversations.get('c')!
+  const answer = { ...answered.messages[0]!, id: 'ours', author: 'support', content: 'All is well.' }
+  Object.assign(answered, { changed: answered.changed + 100, messages: [...answered.messages, answer] })
+  await sync()
+  const asked = (await listed()).find(({ latestMessage }) => latestMessage!.content === 'News of d')!
+  await look({}, asked.id)
+  await at.founder.setAutomationEnabled({ ...own, id, enabled: true })
+  expect(await waiting()).toEqual(['News of b', 'News of e'])
+})
+
 it('counts advice as old when the customer wrote while the agent was looking', async () => {
   desk.writes('a', 'Two boats on one berth')
   await sync()

@@ -45,10 +45,11 @@ interface News {
 export function wakeSupport(store: Store, workspaceId: string, { caseId, type, ref }: News) {
   const wanted = WORDS.some(one => one === type)
   for (const agent of supportAgentsOf(store, workspaceId))
-    if (agent.enabled && (!wanted || listensTo(agent, type))) {
+    if (!wanted || listensTo(agent, type)) {
+      // One that is off looks once it is on again, unless the customer was answered by then.
       addEvent(store, agent, { caseId, type, ref })
       // It looks now, not later.
-      store.run('UPDATE cases SET check_back_at = NULL WHERE id = ?', caseId)
+      if (agent.enabled) store.run('UPDATE cases SET check_back_at = NULL WHERE id = ?', caseId)
     }
   if (!wanted) return
   const source = connectionOfCase(store, workspaceId, caseId)

@@ -1,8 +1,7 @@
 // A case that was made of a thread goes on being fed by it.
-import { awaitsAnswer, findCase } from '../cases/case.ts'
+import { findCase } from '../cases/case.ts'
 import { INBOX } from '../cases/known-sources.ts'
 import { keepConversation } from '../cases/receive-case.ts'
-import { letGoOfWords } from '../cases/wake-support.ts'
 import type { SourceMessage } from '../integrations/tool-server/support-tools.ts'
 import type { NetworkComment } from '../integrations/zernio/inbox.ts'
 import type { Store, Touch } from '../store/store.ts'
@@ -130,11 +129,10 @@ function wordsIn(row: ThreadRow, words: Words, customer: string): Word[] {
   )
 }
 
-/** Whoever writes again is heard in the case, open or closed; what was answered in the thread needs no look any more. */
+/** Whoever writes again is heard in the case, open or closed. */
 export function feedCase(store: Store, touch: Touch, row: ThreadRow) {
   if (!row.case_id) return
   const known = findCase(store, row.workspace_id, row.case_id)
-  const wasUnanswered = awaitsAnswer(store, known.id)
   keepConversation(
     store,
     touch,
@@ -150,7 +148,4 @@ export function feedCase(store: Store, touch: Touch, row: ThreadRow) {
     },
     { wakes: true },
   )
-  if (!wasUnanswered || awaitsAnswer(store, known.id)) return
-  letGoOfWords(store, known)
-  touch({ workspaceId: row.workspace_id, entity: 'case', id: known.id })
 }
