@@ -1,4 +1,5 @@
 import { planAutomation } from '../automations/plan-automation-tool.ts'
+import { passOnAnswer } from '../builds/pass-on-answer-tool.ts'
 import { proposeBuild } from '../builds/propose-build-tool.ts'
 import { COMPANY_TOOLS } from '../company-tools.ts'
 import type { Room } from '../conversations/room.ts'
@@ -33,6 +34,7 @@ export const initiativeRoom: Room = {
     proposePlan,
     proposePlanChange,
     proposeBuild,
+    passOnAnswer,
     requestDesign,
     readDesign,
     recordReading,

@@ -3,6 +3,7 @@ import { timezoneOf } from '../account/clock.ts'
 import type { AutomationRow } from '../automations/automation.ts'
 import { initiativeBuilds } from '../builds/initiative-builds.ts'
 import { BUILDS } from '../builds/own-record.ts'
+import { toldQuestion } from '../builds/pass-on-answer-tool.ts'
 import type { InitiativeBuild } from '../builds/records.ts'
 import { type ConversationRow, nameOf } from '../conversations/conversation.ts'
 import { linksOf } from '../conversations/links.ts'
@@ -41,7 +42,7 @@ export const initiativeSituation: GivenSource = (store, conversation) => {
       'Builds',
       initiativeBuilds(store, id).map(
         build =>
-          `${build.title} (${build.id}): ${ENDED.get(build.status) ?? build.runStatus ?? waiting(build)}`,
+          `${build.title} (${build.id}): ${ENDED.get(build.status) ?? toldQuestion(store, build.id) ?? build.runStatus ?? waiting(build)}`,
       ),
     ),
     outOfSight(store, conversation),
