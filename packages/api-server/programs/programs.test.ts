@@ -636,7 +636,9 @@ it.each([
   const waits = what.endsWith('waits')
   if (!waits) await decide((await posts())[1]!, 'approve')
   await look()
-  const { id: postId, revision: expectedRevision } = (await posts())[0]!
+  const { id: postId, revision: expectedRevision, retryableUntil } = (await posts())[0]!
+  // A window that was open before may still offer it.
+  expect(retryableUntil).toEqual(waits ? expect.any(String) : null)
   await expect(at.founder.retrySocialPost({ ...own, postId, expectedRevision })).rejects.toThrow(refusal)
   expect((await posts()).map(({ status }) => status)).toEqual([
     'failed',

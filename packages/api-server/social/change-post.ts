@@ -8,13 +8,12 @@ import { Refusal } from '../refusal.ts'
 import { requireCurrent, seenRevision } from '../store/current.ts'
 import { idOf, madeId } from '../store/record-id.ts'
 import { inWorkspace } from '../trpc.ts'
-import { latestFilms, postsOfFilm } from './film-posts.ts'
+import { isPostedSince, latestFilms } from './film-posts.ts'
 import { summaryOf } from './network-post.ts'
 import {
   actionOfPost,
   changeDeliveries,
   deliveriesOf,
-  dueAtOf,
   executionOfPost,
   findPost,
   isMissing,
@@ -113,13 +112,7 @@ export const retrySocialPost = ofPost.mutation(async ({ ctx, input }): Promise<v
     const action = actionOfPost(store, row)
     const filmId = intent.media[0]?.mediaId
     const missing = deliveriesOf(row).filter(isMissing)
-    // It may have been posted anew meanwhile. What was approved before, or has yet to come, is for another day.
-    const now = store.now().toISOString()
-    const postedSince = postsOfFilm(store, workspace.id, filmId)
-      .filter(one => one.approvedAt! > row.ended_at!)
-      .filter(({ intent }) => (dueAtOf(intent) ?? now) <= now)
-      .flatMap(({ destinations }) => destinations.map(({ accountId }) => accountId))
-    if (missing.some(({ accountId }) => postedSince.includes(accountId)))
+    if (isPostedSince(store, row, intent))
       throw new Refusal(
         'CONFLICT',
         'A later post already brings this film there. Write a new one for where it is still missing.',

@@ -1,10 +1,10 @@
-import { publishPostAction } from '@quorvane/operating-contracts'
+import { type PostIntent, publishPostAction } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { correctedCuts } from '../productions/renders.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
-import { type PostRow, postRecord } from './post.ts'
+import { deliveriesOf, dueAtOf, isMissing, type PostRow, postRecord } from './post.ts'
 import type { PostStatus, SocialPost } from './records.ts'
 
 const GONE: PostStatus[] = ['failed', 'expired', 'cancelled']
@@ -33,6 +33,26 @@ export const postsOfFilm = (store: Store, workspaceId: string, mediaId: string |
       destinations: post.destinations.filter(({ status }) => !GONE.includes(status)),
     }))
     .filter(({ destinations }) => destinations.length)
+
+/**
+ * Whether a later post brought its film to an account that this one missed. What was approved before, or has yet to come, is
+ * for another day.
+ */
+export function isPostedSince(store: Store, row: PostRow, { media }: PostIntent): boolean {
+  const now = store.now().toISOString()
+  const postedSince = postsOfFilm(store, row.workspace_id, media[0]?.mediaId)
+    .filter(one => one.approvedAt! > row.ended_at!)
+    .filter(({ intent }) => (dueAtOf(intent) ?? now) <= now)
+    .flatMap(({ destinations }) => destinations.map(({ accountId }) => accountId))
+  return deliveriesOf(row).some(one => isMissing(one) && postedSince.includes(one.accountId))
+}
+
+/** As founders and agents read it: nobody is sent to try again what would be refused since its film is there. */
+export function shownPost(store: Store, row: PostRow): SocialPost {
+  const post = postRecord(store, row)
+  const isOffered = post.retryableUntil && post.retryableUntil > store.now().toISOString()
+  return isOffered && isPostedSince(store, row, post.intent) ? { ...post, retryableUntil: null } : post
+}
 
 /** Which of these films were corrected since, or gave way to another cut in their series, each with what took its place. */
 export function latestFilms(store: Store, workspaceId: string, films: string[]): Map<string, string> {

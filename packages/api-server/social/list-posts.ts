@@ -2,8 +2,8 @@ import { z } from 'zod'
 import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
-import { latestFilms } from './film-posts.ts'
-import { findPost, postRecord, postsOf } from './post.ts'
+import { latestFilms, shownPost } from './film-posts.ts'
+import { findPost, postsOf } from './post.ts'
 import type { SocialPost } from './records.ts'
 
 /** With the founder's time zone, in which the calendar counts its days. */
@@ -12,7 +12,7 @@ export const listSocialPosts = inWorkspace.query(
     posts: withLatestFilms(
       store,
       workspace.id,
-      postsOf(store, workspace.id).map(row => postRecord(store, row)),
+      postsOf(store, workspace.id).map(row => shownPost(store, row)),
     ),
     timezone: account.timezone,
   }),
@@ -36,5 +36,5 @@ function withLatestFilms(store: Store, workspaceId: string, posts: SocialPost[])
 export const getSocialPost = inWorkspace
   .input(z.object({ postId: idOf('social_posts') }))
   .query(({ ctx: { store, workspace }, input }) =>
-    postRecord(store, findPost(store, workspace.id, input.postId)),
+    shownPost(store, findPost(store, workspace.id, input.postId)),
   )

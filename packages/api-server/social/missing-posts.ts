@@ -1,7 +1,8 @@
 import { actionTitle } from '@quorvane/operating-contracts'
 import { fromNow } from '../store/from-now.ts'
 import type { Store } from '../store/store.ts'
-import { actionOfPost, type PostRow, postRecord, RETRY_MS } from './post.ts'
+import { shownPost } from './film-posts.ts'
+import { actionOfPost, type PostRow, RETRY_MS } from './post.ts'
 
 /** Posts that an account lacks, while the founder can publish them again. Of an open initiative’s, its agent hears. */
 export const missingPosts = (store: Store, workspaceId: string, clock: (at: string) => string): string[] =>
@@ -14,7 +15,7 @@ export const missingPosts = (store: Store, workspaceId: string, clock: (at: stri
       fromNow(store, -RETRY_MS),
     )
     .flatMap(row => {
-      const { id, intent, lastError, retryableUntil } = postRecord(store, row)
+      const { id, intent, lastError, retryableUntil } = shownPost(store, row)
       const { type, payload } = actionOfPost(store, row)
       return retryableUntil
         ? `[${actionTitle(type, JSON.parse(payload), null)}](/growth/posts/${id}), “${intent.text.slice(0, 100)}”: ${lastError} Retry is there until ${clock(retryableUntil)}`

@@ -10,7 +10,8 @@ import { Refusal } from '../refusal.ts'
 import { idOf, madeId } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { whyNoNumbers } from './analytics-plan.ts'
-import { actionOfPost, postRecord, postsOf } from './post.ts'
+import { shownPost } from './film-posts.ts'
+import { actionOfPost, postsOf } from './post.ts'
 import { checkWithNetworks, type PostDraft, proposePost, timeInput, UnfitPost } from './propose-post.ts'
 import type { PostMetric } from './records.ts'
 import { accountsState } from './social-accounts.ts'
@@ -51,7 +52,7 @@ export const readPostsTool = agentTool({
       ...(whyNoNumbers(store, workspaceId) && { noNumbers: NO_NUMBERS }),
       ...posts,
       posts: part.map(row => {
-        const { status, intent, scheduledAt, approvedAt, retryableUntil, destinations } = postRecord(
+        const { status, intent, scheduledAt, approvedAt, retryableUntil, destinations } = shownPost(
           store,
           row,
         )
