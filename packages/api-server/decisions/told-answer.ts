@@ -7,20 +7,29 @@ import type { PromptRow } from './prompts.ts'
 
 /**
  * The founder's answer as its agent hears it. An agent was last told the time when its turn began: it would take what
- * hangs on the wall on Tuesday for what hung there on the Thursday when it asked.
+ * hangs on the wall on Tuesday for what hung there on the Thursday when it asked. Files come with a message of their own,
+ * which it hears only after its next step.
  */
 export function toldAnswer(
   store: Store,
-  { workspace_id, created_at }: Pick<PromptRow, 'workspace_id' | 'created_at'>,
+  { workspace_id, conversation_id, created_at }: PromptRow,
   answeredAt: string,
   answer: PromptAnswer,
 ): PromptAnswer {
   const timezone = timezoneOf(store, workspace_id)
   const dayOf = (at: string) => dayIn(new Date(at), timezone)
-  if (!answer.answers || dayOf(created_at) === dayOf(answeredAt)) return answer
-  const dated = Object.entries(answer.answers).map(([question, text]) => [
+  const hasFiles = store.get(
+    `SELECT 1 FROM messages WHERE conversation_id = ? AND user_id IS NOT NULL AND queued = 1 AND media_ids <> '[]'`,
+    conversation_id,
+  )
+  const asides = [
+    ...(dayOf(created_at) === dayOf(answeredAt) ? [] : [`answered ${localTime(answeredAt, timezone)}`]),
+    ...(hasFiles ? ['their files follow in a message'] : []),
+  ]
+  if (!answer.answers || !asides.length) return answer
+  const told = Object.entries(answer.answers).map(([question, text]) => [
     question,
-    text && `${text} (answered ${localTime(answeredAt, timezone)})`,
+    text && `${text} (${asides.join('; ')})`,
   ])
-  return { ...answer, answers: Object.fromEntries(dated) }
+  return { ...answer, answers: Object.fromEntries(told) }
 }

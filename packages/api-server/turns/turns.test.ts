@@ -1,5 +1,7 @@
 // A conversation's life as the founder and the device see it, through the server's own door.
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
+import { keepSampleFile } from '../sample/keep-media.ts'
+import { greyPicture } from '../testing/grey-picture.ts'
 import { connectDevice, startTestServer, type TestServer, until } from '../testing/test-server.ts'
 
 let server: TestServer
@@ -222,6 +224,33 @@ describe('with a device', () => {
     // It would hear the same words twice.
     const told = await client.takeRunnerMessages.mutate({ executionId })
     expect(told.map(({ content }) => content)).toEqual(['Sell more'])
+  })
+
+  it('says with an answer that files follow, which come with the message itself', async () => {
+    const { client, workspaceSlug, workspace } = founder
+    const device = await connectDevice(client)
+    const { sessionId, executionId } = await startOn(device)
+    const input = { questions: [{ question: 'Which logo?' }] }
+    const prompt = { kind: 'prompt', id: 'p', asks: 'question', toolName: 'Ask', input } as const
+    await client.reportRunnerTurn.mutate({ executionId, entries: [prompt] })
+    const { key, mimeType } = await keepSampleFile(
+      server.server.services.store,
+      workspace.id,
+      await greyPicture(),
+    )
+    const { id } = await client.uploadMedia.mutate({
+      workspaceSlug,
+      title: 'Logo',
+      storageKey: key,
+      mimeType,
+    })
+    await client.steerMission.mutate({ sessionId, content: 'This one', mediaIds: [id] })
+    await until(() => device.kinds().includes('prompt-answer'))
+    expect(device.heard.find(one => 'promptId' in one)).toMatchObject({
+      answer: { answers: { 'Which logo?': 'This one (their files follow in a message)' } },
+    })
+    const told = await client.takeRunnerMessages.mutate({ executionId })
+    expect(told.at(-1)).toMatchObject({ content: 'This one', attachments: [{}] })
   })
 
   it('asks nothing more of the founder once it was stopped, and says so to open queues', async () => {
