@@ -140,6 +140,8 @@ export interface TurnRequest extends GivenToTurn {
   workingDirectory: string | null
   /** Folders that its agent may read besides. */
   readableFolders?: string[]
+  /** The company's own, which its agent may read without asking. */
+  website?: string | null
   /** What the founder says in this turn. */
   messages: TurnMessage[]
   /** A command of the agent tool instead of words to the agent. */

@@ -16,8 +16,8 @@ import type { TurnMessage, TurnRequest } from './records.ts'
 export function turnRequest(store: Store, run: RunRow, deviceId: string): TurnRequest {
   const conversation = conversationById(store, run.conversation_id)
   const { workspace_id: workspaceId } = conversation
-  const { slug, accountId } = store.get<{ slug: string; accountId: string }>(
-    'SELECT slug, owner_id AS accountId FROM workspaces WHERE id = ?',
+  const { slug, accountId, website } = store.get<{ slug: string; accountId: string; website: string | null }>(
+    'SELECT slug, owner_id AS accountId, website FROM workspaces WHERE id = ?',
     workspaceId,
   )!
   const { sources, ...given } = givenTo(store, conversation)
@@ -29,6 +29,7 @@ export function turnRequest(store: Store, run: RunRow, deviceId: string): TurnRe
     ...(roomOf(conversation.kind).readsFolders && {
       readableFolders: workingDirectoriesOf(store, workspaceId),
     }),
+    website,
     engine: run.engine,
     model: currentSessionModel(run.model),
     // One that was chosen for another model stays with the conversation, but this model would refuse it.

@@ -135,6 +135,7 @@ it('never edits a step that founders’ folders have taken', () => {
     'cb7fe62cd8d83897',
     '552717fd08a01358',
     'bb8aab86a36179a7',
+    '41ba4194a333fd81',
   ])
 })
 

@@ -1224,4 +1224,8 @@ export const MIGRATIONS = [
   -- The founder's message that answered it.
   ALTER TABLE prompts ADD COLUMN said_in TEXT;
   `,
+  `
+  -- As the founder named it at setup, for agents to read.
+  ALTER TABLE workspaces ADD COLUMN website TEXT;
+  `,
 ]

@@ -13,6 +13,9 @@ it('takes a founder from the first answer to an open workspace, over an archived
   const { objective, engineOptions } = await founder.getMission({ sessionId: first })
   expect(objective).toMatch(/harbour\.example.*\/code, \/notes/s)
   expect(engineOptions.workingDirectory).toBe('/code')
+  const { run } = await founder.getMission({ sessionId: first })
+  const { turn } = await founder.claimRunnerWork({ executionId: run!.id, deviceId: 'sample' })
+  expect(turn).toMatchObject({ website: 'harbour.example' })
   expect((await founder.getWorkspace({ slug: workspaceSlug })).workingDirectories).toEqual([
     '/code',
     '/notes',

@@ -57,6 +57,7 @@ export const startWorkspaceSetup = inWorkspace
     const { store, workspace } = ctx
     return store.write(touch => {
       for (const folder of workingDirectories) rememberWorkingDirectory(store, touch, workspace.id, folder)
+      if (website) store.run('UPDATE workspaces SET website = ? WHERE id = ?', website, workspace.id)
       const open = openIntakeOf(store, workspace.id)
       if (open) return { sessionId: open.id }
       const objective = [

@@ -17,6 +17,8 @@ export interface AgentTurn {
   mayEdit: boolean
   /** Folders outside `folder` that it may read without asking, such as the conversation's attachments. */
   readable?: string[]
+  /** A website whose pages it may open without asking. */
+  website?: string | null | undefined
   /** Data of Quorvane that stays closed, even where it lies in `folder`. */
   privateFolders?: readonly string[]
   /** Who the agent is and what it may decide; goes before the tool's own instructions for the turn. */

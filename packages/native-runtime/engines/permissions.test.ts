@@ -9,6 +9,18 @@ import { playTurn, useTestAgents } from '../testing/run-turn.ts'
 const agents = useTestAgents()
 const ENGINES = ['claude', 'codex'] as const
 
+it('opens the company’s own website without asking, and no other', async () => {
+  const pages = ['https://www.harbour.invalid/berths', 'https://elsewhere.invalid/']
+  const open = (url: string) => ({ tool: 'WebFetch', input: { url, prompt: 'What is offered?' } })
+  agents.model.on('Look at our site', ...pages.map(open))
+  const { ended, prompts } = playTurn(agents, 'claude', {
+    say: 'Look at our site',
+    website: 'harbour.invalid',
+  })
+  expect(await ended).toEqual({ kind: 'completed' })
+  expect(prompts).toMatchObject([{ input: { url: pages[1] } }])
+})
+
 describe.each(ENGINES)('%s', engine => {
   it('changes nothing without leave to edit', async () => {
     const secret = path.join(agents.home, 'secret.txt')

@@ -149,6 +149,7 @@ export function takeTurn(context: TurnContext) {
       compactAt: request.compactAt,
       folder,
       readable: [attachments, ...readable],
+      website: request.website,
       mayEdit: isBuild,
       instructions: request.instructions,
       tools: request.tools.map(tool => ({

@@ -15,7 +15,14 @@ const PROJECT_NOTES =
 
 /** Else research stands still at every page that it opens. */
 const WEB_PAGES =
-  'WebFetch waits for the founder’s permission at each page, and holds everything up until then; WebSearch doesn’t. Use it only where the work is nothing without that page, such as one that the founder names: otherwise finish, and say what you left out.'
+  'WebFetch waits for the founder’s permission at each page but those of the company’s own website, and holds everything up until then; WebSearch doesn’t. Use it only where the work is nothing without that page, such as one that the founder names: otherwise finish, and say what you left out.'
+
+function pagesOf(website: string | null | undefined): string[] {
+  const address = website && (/^https?:\/\//i.test(website) ? website : `https://${website}`)
+  if (!address || !URL.canParse(address)) return []
+  const name = new URL(address).hostname.replace(/^www\./, '')
+  return [name, `www.${name}`].map(host => `WebFetch(domain:${host})`)
+}
 
 type Installed = Pick<PreparedTurn, 'engine' | 'folder' | 'cli' | 'environment'>
 
@@ -61,6 +68,7 @@ export function claudeOptions(turn: PreparedTurn): Options {
       permissions: {
         allow: [
           'WebSearch',
+          ...pagesOf(turn.website),
           ...turn.tools.map(({ name }) => `mcp__${serverName}__${name}`),
           ...readableFolders(turn).map(folder => within('Read', folder)),
         ],
