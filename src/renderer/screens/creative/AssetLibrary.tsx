@@ -5,6 +5,7 @@ import { Empty } from '../../components/ReadState.tsx'
 import { Section } from '../../components/Section.tsx'
 import { StudioSelect } from '../../components/StudioSelect.tsx'
 import { useVisitState } from '../../lib/visit-state.ts'
+import { AddFiles } from './AddFiles.tsx'
 import { AssetCard } from './AssetCard.tsx'
 import styles from './assets.module.css'
 
@@ -31,6 +32,7 @@ export function AssetLibrary(props: { assets: MediaRecord[]; generations: Creati
           Library <span className={styles.count}>{assets.length}</span>
         </>
       }
+      right={<AddFiles tooltip="Add images and videos to the library" />}
     >
       <FilterBar>
         <SearchField label="Search assets" value={search} onChange={setSearch} />

@@ -9,6 +9,7 @@ import { Failed } from '../../components/ReadState.tsx'
 import { Tabs } from '../../components/Tabs.tsx'
 import words from '../../components/words.module.css'
 import { formatDateTime } from '../../lib/dates.ts'
+import { AddFiles } from './AddFiles.tsx'
 import { AssetThumb } from './AssetThumb.tsx'
 import styles from './picker.module.css'
 
@@ -34,7 +35,7 @@ export interface CreativeAssetPickerProps {
 
 /** Chooses images and videos of the library as references. */
 export function CreativeAssetPicker(props: CreativeAssetPickerProps) {
-  const { assets, selectedIds, title, description, limit = 20 } = props
+  const { assets, selectedIds, onChange, title, description, limit = 20 } = props
   const [open, setOpen] = useState(false)
   const [search, setSearch] = useState('')
   const [kind, setKind] = useState<Kind>('all')
@@ -48,6 +49,10 @@ export function CreativeAssetPicker(props: CreativeAssetPickerProps) {
           <h3>{title}</h3>
           <p>{description}</p>
         </div>
+        <AddFiles
+          tooltip="Add files to the library and choose them here"
+          onAdded={({ id }) => !isFull && onChange([...selectedIds, id])}
+        />
         <Button size="small" aria-expanded={open} onClick={() => setOpen(!open)}>
           {open ? 'Done choosing' : 'Choose assets'}
           {chosen.length > 0 && <span className={styles.count}>{chosen.length}</span>}

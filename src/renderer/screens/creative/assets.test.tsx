@@ -188,6 +188,29 @@ it('finds assets by their description, and says what is missing', async () => {
   expect(screen.getByText('No assets match this search.')).toBeVisible()
 })
 
+it('takes the founder’s own photos into the library, and says which it can’t', async () => {
+  vi.stubGlobal('fetch', async (_address: string, { body }: { body: FormData }) =>
+    (body.get('file') as File).name === 'shop.png'
+      ? Response.json({ key: 'k', mimeType: 'image/png' })
+      : Response.json({ error: 'This file is too large.' }, { status: 413 }),
+  )
+  const shop = { ...library.assets[0]!, id: 'a2', title: 'shop.png' }
+  const assets = [...library.assets]
+  show('/assets', {
+    listCreativeLibrary: () => ({ ...library, assets: [...assets] }),
+    uploadMedia: () => {
+      assets.unshift(shop)
+      return shop
+    },
+  })
+  const files = ['shop.png', 'film.mp4'].map(
+    name => new File(['x'], name, { type: name.endsWith('png') ? 'image/png' : 'video/mp4' }),
+  )
+  await userEvent.upload(await screen.findByLabelText('Add images or a video'), files)
+  expect(await screen.findByRole('alert')).toHaveTextContent('This file is too large.')
+  expect(await screen.findByText('shop.png')).toBeVisible()
+})
+
 it('loads a film while it is in sight, and keeps one that was played', async () => {
   const seen = showInSight()
   const films = ['Quay', 'Pier'].map(title => ({

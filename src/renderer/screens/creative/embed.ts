@@ -1,4 +1,5 @@
 // What other screens show of the creative library.
+export { ADDED_TYPES, AddFiles } from './AddFiles.tsx'
 export { FramedAsset } from './AssetPreview.tsx'
 export { AssetThumb } from './AssetThumb.tsx'
 export { CreativeAssetPicker } from './CreativeAssetPicker.tsx'

@@ -1,28 +1,13 @@
-import { useState } from 'react'
 import { Link } from 'react-router'
 import { useArrowGroup } from '../../components/arrow-group.ts'
 import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
 import { Failed } from '../../components/ReadState.tsx'
 import { Section } from '../../components/Section.tsx'
-import { FileButton } from '../../conversation/attachments/FileButton.tsx'
-import { useScreenshotUpload } from '../../conversation/attachments/upload.ts'
 import { useMediaLibrary } from '../../data/social.data.ts'
-import { failureMessage } from '../../lib/errors.ts'
-import { useScope } from '../../lib/scope.ts'
-import { AssetThumb } from '../creative/embed.ts'
+import { ADDED_TYPES, AddFiles, AssetThumb } from '../creative/embed.ts'
 import styles from './composer.module.css'
 import type { PostDraft } from './post-draft.ts'
 
-/** What the networks take. */
-const TYPES = [
-  'image/jpeg',
-  'image/png',
-  'image/webp',
-  'image/gif',
-  'video/mp4',
-  'video/quicktime',
-  'video/webm',
-]
 const kindOf = (mimeType: string) => (mimeType.startsWith('video/') ? 'video' : 'image')
 
 interface PostMediaProps {
@@ -35,29 +20,7 @@ interface PostMediaProps {
 export function PostMedia({ media, onChange }: PostMediaProps) {
   const { assets, loading, error, retry } = useMediaLibrary()
   const tiles = useArrowGroup<HTMLDivElement>('both')
-  const upload = useScreenshotUpload()
-  const isHere = useScope()
-  const [uploading, setUploading] = useState(false)
-  const [failure, setFailure] = useState<string | null>(null)
-
-  async function add(files: File[]) {
-    const stillHere = isHere()
-    setUploading(true)
-    setFailure(null)
-    try {
-      for (const file of files) {
-        const [mediaId] = await upload([file])
-        if (mediaId && stillHere()) onChange(media => [...media, { mediaId, kind: kindOf(file.type) }])
-      }
-    } catch (cause) {
-      setFailure(failureMessage(cause, 'The file could not be added.'))
-    } finally {
-      setUploading(false)
-      retry()
-    }
-  }
-
-  const offered = assets.filter(({ mimeType }) => TYPES.includes(mimeType))
+  const offered = assets.filter(({ mimeType }) => ADDED_TYPES.includes(mimeType))
   return (
     <Section
       label="Media"
@@ -66,23 +29,15 @@ export function PostMedia({ media, onChange }: PostMediaProps) {
           <Link to="/assets" className={styles.link}>
             Assets
           </Link>
-          <FileButton
-            label="Add images or a video"
+          <AddFiles
             tooltip="Add files to the workspace and to this post"
-            accept={TYPES.join(',')}
-            disabled={uploading}
-            onFiles={files => void add(files)}
-          >
-            + Add files
-          </FileButton>
+            onAdded={({ id, mimeType }) => onChange(now => [...now, { mediaId: id, kind: kindOf(mimeType) }])}
+          />
         </>
       }
     >
-      {(loading || uploading) && (
-        <LoadingIndicator compact label={uploading ? 'Adding…' : 'Loading media…'} />
-      )}
+      {loading && <LoadingIndicator compact label="Loading media…" />}
       {error && <Failed error={error} retry={retry} />}
-      {failure && <Failed error={failure} />}
       {offered.length > 0 ? (
         <div className={styles.tiles} {...tiles}>
           {offered.map(({ id, title, mimeType }) => {

@@ -3,7 +3,7 @@ import type { CreativePolicy } from '@quorvane/operating-contracts'
 import { newVideoDocument, newVideoScene } from '@quorvane/operating-contracts'
 import { screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { describe, expect, it, test } from 'vitest'
+import { describe, expect, it, test, vi } from 'vitest'
 import { refusal } from '../../../testing/api-stub.ts'
 import { socialPost } from '../../../testing/posts.ts'
 import { renderScreen } from '../../../testing/render-screen.tsx'
@@ -156,6 +156,33 @@ describe('a brief', () => {
     },
   }
   const place = { route: '/video', path: '/video' }
+
+  it('takes along a photo that the founder adds, and what they write while it comes', async () => {
+    let arrive = () => {}
+    vi.stubGlobal(
+      'fetch',
+      () =>
+        new Promise<Response>(done => {
+          arrive = () => done(Response.json({ key: 'k', mimeType: 'image/png' }))
+        }),
+    )
+    const photo = { id: 'photo', title: 'Shop', description: null, mimeType: 'image/png', createdAt: '' }
+    const { called } = renderScreen(
+      <VideoStudio />,
+      { ...answers, uploadMedia: photo, createCreativeRun: { runId: 'new' } },
+      place,
+    )
+    const file = new File(['x'], 'shop.png', { type: 'image/png' })
+    await userEvent.upload(await screen.findByLabelText('Add images or a video'), file)
+    for (const label of ['Video name', 'Audience', 'Main message'])
+      await userEvent.type(screen.getByLabelText(label), 'Words')
+    arrive()
+    await screen.findByRole('button', { name: '+ Add files' })
+    await userEvent.click(screen.getByRole('button', { name: 'Create brief and start' }))
+    await expect
+      .poll(() => called('createCreativeRun')[0]?.input)
+      .toMatchObject({ brief: { title: 'Words', message: 'Words', referenceMediaIds: ['photo'] } })
+  })
 
   it('is created once however often it is tried, and opens although it could not start', async () => {
     let isLost = true
