@@ -73,7 +73,7 @@ function imagesPromptLine(images: readonly AuthorImage[]): string {
   const seen = images.length - unseen.length
   return [
     seen
-      ? `${seen} user-attached image reference(s) are available. Use list_reference_images, then read_attached_image for the images you need.`
+      ? `${seen} user-attached image reference(s) are available. Use list_reference_images, then read_attached_image for the images you need. One that belongs in the design itself, such as the founder’s own photo or logo, comes into it with copy_repository_asset.`
       : 'No user-attached image references are available for this turn.',
     // The founder sees these in the conversation, and would wonder why their logo or photo was passed over.
     ...(unseen.length

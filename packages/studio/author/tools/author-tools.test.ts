@@ -1,4 +1,4 @@
-import { symlinkSync } from 'node:fs'
+import { readFileSync, symlinkSync } from 'node:fs'
 import path from 'node:path'
 import sharp from 'sharp'
 import { expect, test } from 'vitest'
@@ -148,6 +148,30 @@ test('names what kept a screen from being rendered', async () => {
   await expect(offer({}, { preview: unbuilt }).call('render_workspace', { path: 'a' })).rejects.toThrow(
     'lib/b.tsx:2:3 No.',
   )
+})
+
+test('takes the founder’s own photo into the design, no larger than screens can carry', async () => {
+  const photo = (width: number) =>
+    sharp({ create: { width, height: 30, channels: 3, background: 'teal' } })
+      .jpeg()
+      .toBuffer()
+  const [small, large] = [await photo(40), await photo(4000)]
+  const attachments = [small, large].map((bytes, index) => ({
+    path: `inline/image-${index}`,
+    name: 'shop.jpg',
+    mediaType: 'image/jpeg',
+    imageDataUrl: `data:image/jpeg;base64,${bytes.toString('base64')}`,
+  }))
+  const { call, root, events } = offer({ attachments })
+  const copy = (index: number, destination: string) =>
+    call('copy_repository_asset', { path: `inline/image-${index}`, destination })
+  await copy(0, 'assets/small.jpg')
+  expect(readFileSync(path.join(root, 'assets/small.jpg'))).toEqual(small)
+  await copy(1, 'assets/large.jpg')
+  expect(await sharp(path.join(root, 'assets/large.jpg')).metadata()).toMatchObject({ width: 2000 })
+  expect(events).toHaveLength(2)
+  for (const destination of ['assets/small.png', 'screens/small.jpg'])
+    await expect(copy(0, destination)).rejects.toThrow('Copy this image under assets/ as a .jpg file')
 })
 
 const review = { status: 'pass', summary: 'Good.', findings: [] }

@@ -50,7 +50,7 @@ function designTools(
   state: RunState,
 ): HostTool[] {
   return [
-    copyRepositoryAssetTool(deps),
+    copyRepositoryAssetTool(deps, attachments, state.root),
     deleteWorkspaceTool(deps),
     renderWorkspaceTool(state, deps),
     renderBoardTool(state, deps),

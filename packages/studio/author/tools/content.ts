@@ -10,7 +10,7 @@ export const content = (...blocks: Block[]) => ({ content: blocks })
 export const imageBlock = (data: string, mimeType: string): Block => ({ type: 'image', data, mimeType })
 
 /** Agent tools shrink a picture until no side is longer. */
-const LONGEST_SIDE = 2000
+export const LONGEST_SIDE = 2000
 const MOST_PARTS = 12
 
 /** A long page comes in parts, from its beginning to its end: as one picture, nobody could read it. */
