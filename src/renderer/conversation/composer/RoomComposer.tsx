@@ -17,6 +17,7 @@ import { RetryButton } from '../../components/RetryButton.tsx'
 import { pasteShots } from '../attachments/use-attachments.ts'
 import { useFileDrop } from './file-drop.ts'
 import { HowToInstall } from './HowToInstall.tsx'
+import { MESSAGE_FIELD } from './message-field.ts'
 import { type Queued, QueuedMessages } from './QueuedMessages.tsx'
 import styles from './RoomComposer.module.css'
 import { optionId, SlashMenu } from './SlashMenu.tsx'
@@ -172,6 +173,7 @@ export function RoomComposer({
           />
         )}
         <ComposerTextarea
+          {...MESSAGE_FIELD}
           ref={field}
           value={value}
           onChange={event => onChange(event.target.value)}

@@ -1,7 +1,9 @@
+import { useRef } from 'react'
 import { DecisionCard } from '../../components/DecisionCard.tsx'
 import { useFailure } from '../../data/drafts/late-failure.ts'
 import type { RunPrompt } from '../../data/run-prompt.model.ts'
 import { failureMessage } from '../../lib/errors.ts'
+import { writeOnBeside } from '../composer/message-field.ts'
 import { PermissionPrompt } from './PermissionPrompt.tsx'
 import styles from './PromptCard.module.css'
 import { type PromptAnswer, usePromptDraft } from './prompt-answer.ts'
@@ -21,11 +23,14 @@ export function PromptCard({
 }) {
   const [error, setError] = useFailure(`prompt ${prompt.id}`)
   const draft = usePromptDraft(prompt)
+  const card = useRef<HTMLElement>(null)
   async function decide(answer: PromptAnswer) {
+    const writeOn = writeOnBeside(card.current)
     setError(null)
     try {
       await onDecide(answer)
       draft.clear()
+      writeOn()
     } catch (cause) {
       setError(failureMessage(cause, 'Could not answer. Try again.'))
     }
@@ -33,6 +38,7 @@ export function PromptCard({
   const Controls = prompt.kind === 'permission' ? PermissionPrompt : QuestionPrompt
   return (
     <DecisionCard
+      ref={card}
       waits
       aria-label={`Waiting for you: ${prompt.toolName}`}
       title="Waiting for you"

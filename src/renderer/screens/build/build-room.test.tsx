@@ -302,6 +302,8 @@ it('answers its prompts, and offers no completion while a turn runs', async () =
   expect(await field()).toHaveAttribute('placeholder', 'Answer the prompt above to continue')
   await user.click(button('Allow once'))
   expect(called('answerRunPrompt')[0]?.input).toEqual({ id: 'prompt-1', decision: 'allow' })
+  // Its buttons are gone, and the founder goes on writing.
+  await waitFor(async () => expect(await field()).toHaveFocus())
   await user.click(button('Build settings'))
   expect(button('Mark complete')).toBeDisabled()
 })

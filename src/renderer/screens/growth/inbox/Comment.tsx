@@ -70,6 +70,7 @@ export function Comment({ comment, ...shared }: CommentProps) {
         <div className={styles.aside}>
           <TextArea
             label="Private reply"
+            autoFocus={chosen === true}
             hint="The network takes one for each comment."
             value={aside.value ?? ''}
             readOnly={busy}

@@ -59,6 +59,11 @@ function OpenThread({ view, error, retry }: OpenThreadProps) {
   const { id, kind, participant, platform, accountLabel, state } = view.thread
   const actions = useInboxActions(id)
   const reply = useReply(view, actions)
+  const field = useRef<HTMLTextAreaElement>(null)
+  function answer(target: string | null) {
+    reply.answer(target)
+    field.current?.focus()
+  }
   const stream = useRef<HTMLElement>(null)
   const count = view.messages?.length ?? 0
   // In a conversation one comes for the newest message.
@@ -78,11 +83,11 @@ function OpenThread({ view, error, retry }: OpenThreadProps) {
           <Chip tone={state === 'done' ? 'dim' : 'amb'}>{state === 'done' ? 'Done' : 'Open'}</Chip>
         </TopBar>
       }
-      foot={<Reply view={view} actions={actions} reply={reply} />}
+      foot={<Reply view={view} actions={actions} reply={{ ...reply, answer }} fieldRef={field} />}
     >
       <div className={styles.thread}>
         {fault && <Failed error={`${fault} This is what was last known.`} retry={retry} />}
-        <Said view={view} actions={actions} onAnswer={reply.answer} />
+        <Said view={view} actions={actions} onAnswer={answer} />
       </div>
     </Room>
   )

@@ -1,5 +1,5 @@
 import type { InboxThreadView } from '@quorvane/api-server'
-import { type FocusEvent, type ReactNode, useRef } from 'react'
+import { type FocusEvent, type ReactNode, type Ref, useRef } from 'react'
 import { Button, LinkButton } from '../../../components/Button.tsx'
 import { ComposerTextarea } from '../../../components/ComposerTextarea.tsx'
 import { Notice } from '../../../components/Notice.tsx'
@@ -17,10 +17,11 @@ interface ReplyProps {
   view: InboxThreadView
   actions: InboxActions
   reply: ReplyDraft
+  fieldRef: Ref<HTMLTextAreaElement>
 }
 
 /** The founder's side of a thread. */
-export function Reply({ view, actions, reply }: ReplyProps) {
+export function Reply({ view, actions, reply, fieldRef }: ReplyProps) {
   const { thread, comments, limit, connected, unconfirmed, mention } = view
   const { sending, suggested, why } = thread
   const acts = useRef<HTMLDivElement>(null)
@@ -87,6 +88,7 @@ export function Reply({ view, actions, reply }: ReplyProps) {
             </p>
           )}
           <ComposerTextarea
+            ref={fieldRef}
             aria-label="Reply"
             placeholder={comments && !reply.target ? 'Answer under the post…' : 'Write an answer…'}
             value={reply.text}

@@ -100,10 +100,22 @@ test('a delivered reply leaves the field, a refused one stays', async () => {
   expect(sent).toMatchObject([{ text: 'Yes.', target: null, expectedRevision: 1 }, { text: 'Yes.' }])
 })
 
+test('whoever answers a comment or the post writes at once', async () => {
+  const { user, sent } = open()
+  await user.click(await press('Reply'))
+  await user.keyboard('Yes')
+  await user.click(await press('Reply to the post'))
+  await user.keyboard(', two')
+  await user.click(await press('Reply'))
+  await user.keyboard(' berths.')
+  await user.click(await press('Send'))
+  await waitFor(() => expect(sent).toMatchObject([{ text: 'Yes, two berths.', target: 'c1' }]))
+})
+
 test('a private reply keeps its box until it was taken', async () => {
   const { user, state } = open({}, 'refused')
   await user.click(await press('Private reply'))
-  await user.type(await screen.findByRole('textbox', { name: 'Private reply' }), 'Call us')
+  await user.keyboard('Call us')
   // Put away and taken out again.
   await user.dblClick(await press('Private reply'))
   await user.click(await press('Send privately'))

@@ -2,6 +2,7 @@ import type { EffortLevel } from '@quorvane/api-server'
 import { useRef } from 'react'
 import { Button } from '../../../../components/Button.tsx'
 import { ComposerTextarea } from '../../../../components/ComposerTextarea.tsx'
+import { MESSAGE_FIELD } from '../../../../conversation/composer/message-field.ts'
 import { QueuedMessages } from '../../../../conversation/composer/QueuedMessages.tsx'
 import { useComposerDraft } from '../../../../conversation/drafts/composer-draft.ts'
 import { EffortPicker } from '../../../../conversation/pickers/EffortPicker.tsx'
@@ -66,6 +67,7 @@ export function BuildSteering({ buildId, session }: { buildId: string; session: 
       )}
       <div className={styles.composer}>
         <ComposerTextarea
+          {...MESSAGE_FIELD}
           aria-label="Message the Build"
           placeholder={running ? 'Steer this Build…' : 'Continue this Build…'}
           value={draft.value}
