@@ -1,9 +1,6 @@
 import { z } from 'zod'
 import { decide } from '../decisions/decide-action.ts'
-import { dispatchSoon, queueExecution, settle, withdraw } from '../decisions/execution.ts'
-import { happened } from '../happenings/happening.ts'
-import type { Sent } from '../integrations/zernio/ask-zernio.ts'
-import { withdrawPost } from '../integrations/zernio/posts.ts'
+import { dispatchSoon, queueExecution, settle } from '../decisions/execution.ts'
 import { Refusal } from '../refusal.ts'
 import { requireCurrent, seenRevision } from '../store/current.ts'
 import { idOf, madeId } from '../store/record-id.ts'
@@ -21,6 +18,7 @@ import {
 } from './post.ts'
 import { foundOut } from './post-publisher.ts'
 import { requirePublishing, requireSwitchedOn } from './publishing.ts'
+import { withdrawScheduled } from './withdraw-post.ts'
 
 const ofPost = inWorkspace.input(z.object({ postId: idOf('social_posts'), expectedRevision: seenRevision }))
 
@@ -38,32 +36,7 @@ export const cancelSocialPost = ofPost.mutation(async ({ ctx, input }): Promise<
     store.write(touch => touch({ workspaceId: workspace.id, entity: 'social', id: seen.id }))
     return
   }
-  if (post.status !== 'scheduled') throw new Refusal('CONFLICT', 'This post can’t be cancelled any more.')
-  const { network_post_id: id } = seen
-  const accountIds = post.destinations.map(one => one.accountId)
-  // Those of the sample company stand nowhere else.
-  const sent: Sent = id
-    ? await withdrawPost(requirePublishing(ctx, workspace.id).access, { id, accountIds })
-    : { state: 'done' }
-  if (sent.state === 'unconfirmed')
-    throw new Refusal(
-      'BAD_REQUEST',
-      'Zernio did not confirm it, and the post may still go out. Look there, or try again.',
-    )
-  store.write(touch => {
-    if (sent.state === 'refused') {
-      // It may have gone out in this very moment.
-      store.run('UPDATE social_posts SET look_at = ? WHERE id = ?', store.now().toISOString(), seen.id)
-      return
-    }
-    changeDeliveries(store, touch, seen.id, () => ({ status: 'cancelled' }))
-    store.run('UPDATE social_posts SET look_at = NULL WHERE id = ?', seen.id)
-    withdraw(store, touch, executionOfPost(store, seen)!.id)
-    // Their own may have taken the place of a program's.
-    if (post.reason === null)
-      happened(store, touch, 'post', 'rejected', { id: seen.id, workspace_id: workspace.id })
-  })
-  if (sent.state === 'refused') throw new Refusal('CONFLICT', sent.reason)
+  await withdrawScheduled(ctx, workspace.id, seen.id)
 })
 
 /** The founder looked at one network and says whether the post stands there. */

@@ -104,6 +104,8 @@ export function postRecord(store: Store, row: PostRow): SocialPost {
   const { intent, reason, labels } = JSON.parse(action.payload) as PostPayload
   const deliveries = deliveriesOf(row)
   const status = statusOf(action, execution, deliveries)
+  // Another one says what a replaced post was to say.
+  const isDropped = status === 'cancelled' && action.status !== 'Superseded'
   const hasFaults = ['failed', 'partial', 'uncertain', 'expired'].includes(status)
   return {
     id: row.id,
@@ -115,7 +117,7 @@ export function postRecord(store: Store, row: PostRow): SocialPost {
     lastError: (hasFaults && action.result_summary) || null,
     createdAt: row.created_at,
     approvedAt: execution ? action.decided_at : null,
-    cancelledAt: status === 'cancelled' ? (row.ended_at ?? action.decided_at) : null,
+    cancelledAt: isDropped ? (row.ended_at ?? action.decided_at) : null,
     scheduledAt: row.due_at ?? dueAtOf(intent),
     retryableUntil:
       row.ended_at && status !== 'cancelled' && deliveries.some(isMissing)

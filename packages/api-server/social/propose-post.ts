@@ -15,19 +15,20 @@ import { z } from 'zod'
 import { timezone } from '../account/account-settings.ts'
 import type { Services } from '../context.ts'
 import { findConversationIn } from '../conversations/conversation.ts'
-import { propose } from '../decisions/propose.ts'
+import { propose, replace } from '../decisions/propose.ts'
 import { proposeOnce } from '../decisions/propose-once.ts'
 import { happened } from '../happenings/happening.ts'
 import { checkPost } from '../integrations/zernio/posts.ts'
-import { notFound } from '../refusal.ts'
+import { notFound, Refusal } from '../refusal.ts'
 import { idOf, madeId } from '../store/record-id.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
-import { type Delivery, findPost } from './post.ts'
+import { actionOfPost, type Delivery, findPost, postRecord } from './post.ts'
 import { orderOf } from './post-publisher.ts'
 import { requirePublishing } from './publishing.ts'
 import type { PostIssue, ProposePostResult } from './records.ts'
 import { accountsState } from './social-accounts.ts'
+import { withdrawScheduled } from './withdraw-post.ts'
 
 export const timeInput = postTimeSchema.refine(
   time => time.kind === 'on_approval' || timezone.safeParse(time.timezone).success,
@@ -53,13 +54,17 @@ const draftInput = z.object({
 })
 
 export const proposeSocialPost = inWorkspace
-  .input(z.object({ draft: draftInput, requestKey: madeId }))
-  .mutation(async ({ ctx, input: { draft, requestKey } }): Promise<ProposePostResult> => {
+  .input(z.object({ draft: draftInput, requestKey: madeId, insteadOf: idOf('social_posts').optional() }))
+  .mutation(async ({ ctx, input: { draft, requestKey, insteadOf } }): Promise<ProposePostResult> => {
     const { store, workspace } = ctx
     const { missionId } = draft
     if (missionId) findConversationIn(store, workspace, missionId)
     try {
       await checkWithNetworks(ctx, workspace.id, draft)
+      // Nobody may ever see both.
+      const earlier = insteadOf && postRecord(store, findPost(store, workspace.id, insteadOf))
+      if (earlier && !earlier.action && earlier.status !== 'cancelled')
+        await withdrawScheduled(ctx, workspace.id, earlier.id)
       return store.write(touch =>
         proposeOnce(
           store,
@@ -68,6 +73,7 @@ export const proposeSocialPost = inWorkspace
           () => {
             const postId = proposePost(ctx, touch, { workspaceId: workspace.id, missionId }, draft)
             happened(store, touch, 'post', 'wanted', { id: postId, workspace_id: workspace.id })
+            if (insteadOf) takePlaceOf(store, touch, workspace.id, insteadOf)
             const { action_id: actionId } = findPost(store, workspace.id, postId)
             return { actionId, answer: { status: 'proposed' as const, postId } }
           },
@@ -79,6 +85,18 @@ export const proposeSocialPost = inWorkspace
       throw cause
     }
   })
+
+function takePlaceOf(store: Store, touch: Touch, workspaceId: string, postId: string) {
+  const row = findPost(store, workspaceId, postId)
+  const { action, status, reason } = postRecord(store, row)
+  // It may have been approved in this very moment.
+  if (!action && status !== 'cancelled')
+    throw new Refusal('CONFLICT', 'The earlier post was approved meanwhile. Try again.')
+  replace(store, touch, workspaceId, [actionOfPost(store, row)])
+  touch({ workspaceId, entity: 'social', id: postId })
+  if (action && reason === null)
+    happened(store, touch, 'post', 'rejected', { id: postId, workspace_id: workspaceId })
+}
 
 /** It can't be proposed as it is. */
 export class UnfitPost extends Error {

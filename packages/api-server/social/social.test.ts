@@ -524,6 +524,41 @@ it('leaves a chosen time to the networks, until it is cancelled', async () => {
   await expect(at.founder.cancelSocialPost(await change(punctual))).rejects.toThrow('can’t be cancelled')
 })
 
+it.each([
+  ['waits', false],
+  ['is scheduled', true],
+])(
+  'puts a corrected post in the place of one that %s, and of the two publishes one',
+  async (_, isApproved) => {
+    const time = { kind: 'at' as const, at: inHours(5), timezone: 'UTC' }
+    const earlier = await proposed({ text: 'The saeson opens.', time })
+    if (isApproved) await approve(earlier)
+    const correct = async (given: Partial<Proposal['draft']>, requestKey: string = randomUUID()) =>
+      at.founder.proposeSocialPost({
+        ...own,
+        draft: await draftOf({ time, ...given }),
+        requestKey,
+        insteadOf: earlier,
+      })
+    // What can't be proposed leaves the earlier one as it is.
+    expect(await correct({ destinations: [] })).toMatchObject({ status: 'refused' })
+    expect(await read(earlier)).toMatchObject({ status: isApproved ? 'scheduled' : 'awaiting_approval' })
+    const key = randomUUID()
+    const answer = await correct({}, key)
+    // The founder presses again, since no answer came.
+    expect(await correct({}, key)).toEqual(answer)
+    // No new post begins with its words.
+    expect(await read(earlier)).toMatchObject({ status: 'cancelled', cancelledAt: null })
+    await approve((answer as { postId: string }).postId)
+    await pass(5 * HOUR)
+    expect(published()).toEqual(['li: The season opens.', 'x: The season opens.'])
+    const gone = (answer as { postId: string }).postId
+    await expect(
+      at.founder.proposeSocialPost({ ...own, draft: await draftOf(), requestKey: key, insteadOf: gone }),
+    ).rejects.toThrow('can’t be cancelled')
+  },
+)
+
 it('lets the founder cancel a post that was moved to a later day at the service', async () => {
   const postId = await proposed({ time: { kind: 'at', at: inHours(5), timezone: 'UTC' } })
   await approve(postId)

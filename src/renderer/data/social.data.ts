@@ -191,8 +191,9 @@ export function useSocialPostActions(postId = 'all') {
     /** The founder looked at one network and says whether it stands there. */
     settle: (post: SocialPost, accountId: string, published: boolean) =>
       act.mutate(() => settling.mutateAsync({ ...seen(post), accountId, published })),
-    propose: (draft: ApiInputs['proposeSocialPost']['draft'], requestKey: string) =>
-      proposal.mutateAsync({ workspaceSlug, draft, requestKey }),
+    /** `insteadOf` is the post that it corrects. */
+    propose: (draft: ApiInputs['proposeSocialPost']['draft'], requestKey: string, insteadOf?: string) =>
+      proposal.mutateAsync({ workspaceSlug, draft, requestKey, ...(insteadOf && { insteadOf }) }),
   }
 }
 export type SocialPostActions = ReturnType<typeof useSocialPostActions>

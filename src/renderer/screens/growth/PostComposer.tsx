@@ -17,7 +17,12 @@ import { useCreativeRun } from '../../data/creative-runs.data.ts'
 import { openDraft } from '../../data/drafts/draft.ts'
 import { ownDrafts, useOwnDraft } from '../../data/drafts/own-drafts.ts'
 import { useContentProgram } from '../../data/programs.data.ts'
-import { useSocialAccounts, useSocialPostActions, useSocialPosts } from '../../data/social.data.ts'
+import {
+  useSocialAccounts,
+  useSocialPost,
+  useSocialPostActions,
+  useSocialPosts,
+} from '../../data/social.data.ts'
 import { authClient } from '../../lib/auth-client.ts'
 import { deviceZone } from '../../lib/dates.ts'
 import { accountDraftKey } from '../../lib/draft-key.ts'
@@ -55,12 +60,14 @@ const NEW = 'new'
 export function PostComposer() {
   const accountId = authClient.useSession().data?.user.id
   const workspaceId = useWorkspace()?.workspaceId
-  const runId = useSearchParams()[0].get('runId') ?? ''
+  const [query] = useSearchParams()
+  const runId = query.get('runId') ?? ''
+  const earlierId = query.get('insteadOf') ?? ''
   useEffect(() => {
     if (accountId && workspaceId) takeUpNameless(accountId, workspaceId)
   }, [accountId, workspaceId])
   if (!accountId || !workspaceId) return null
-  return <Composer key={`${accountId} ${workspaceId} ${runId}`} runId={runId} />
+  return <Composer key={`${accountId} ${workspaceId} ${runId} ${earlierId}`} {...{ runId, earlierId }} />
 }
 
 /** What was written before each draft had a name goes on as the new post. */
@@ -72,11 +79,14 @@ function takeUpNameless(accountId: string, workspaceId: string) {
   nameless.clear()
 }
 
-/** The film of a production has a draft of its own, beside the one that the founder may be writing. */
-function Composer({ runId }: { runId: string }) {
+/**
+ * The film of a production has a draft of its own, beside the one that the founder may be writing; and so has the
+ * correction of a post that isn't out yet.
+ */
+function Composer({ runId, earlierId }: { runId: string; earlierId: string }) {
   const navigate = useNavigate()
   const isHere = useScope()
-  const kept = useOwnDraft(posts, runId || NEW)
+  const kept = useOwnDraft(posts, runId || earlierId || NEW)
   const production = useCreativeRun(runId)
   const programId = production.run?.programId ?? ''
   const series = useContentProgram(programId)
@@ -85,21 +95,28 @@ function Composer({ runId }: { runId: string }) {
     account => state?.selectedIds.includes(account.id) && isPublishable(account),
   )
   const destinations = series.program?.document.destinations
-  const untouched = (production.run && draftFromRun(production.run, destinations, accounts)) || EMPTY_DRAFT
+  const { timezone: owners, posts: earlier, loading: readingPosts } = useSocialPosts()
+  const timezone = owners ?? deviceZone()
+  const corrected = useSocialPost(earlierId)
+  const [openedAt] = useState(Date.now)
+  const untouched =
+    (production.run && draftFromRun(production.run, destinations, accounts)) ||
+    (corrected.post && draftFromPost(corrected.post, openedAt, timezone)) ||
+    EMPTY_DRAFT
   /** What was typed before its film, its text and its accounts are known would keep them out. */
   const isFilling =
-    runId !== '' && !kept.value && (production.loading || loading || (programId !== '' && series.loading))
+    !kept.value &&
+    ((runId !== '' && (production.loading || loading || (programId !== '' && series.loading))) ||
+      (earlierId !== '' && (corrected.loading || readingPosts)))
   const [firstKey] = useState(() => crypto.randomUUID())
   const { draft, requestKey } = kept.value
     ? { ...kept.value, draft: withLatestCut(kept.value.draft, untouched) }
     : { draft: untouched, requestKey: firstKey }
-  const { timezone: owners, posts: earlier } = useSocialPosts()
   const { busy, propose } = useSocialPostActions()
   const [failure, setFailure] = useState<string | null>(null)
   const [refused, setRefused] = useState<PostIssue[]>([])
   const [discarding, setDiscarding] = useState(false)
 
-  const timezone = owners ?? deviceZone()
   const missing = draftIssues(draft, accounts)
   const isEmpty = JSON.stringify(draft) === JSON.stringify(untouched)
 
@@ -120,7 +137,8 @@ function Composer({ runId }: { runId: string }) {
     const sent = kept.capture()
     try {
       const { connectionId } = state
-      const answer = await propose(toPostDraft(draft, { connectionId, timezone, accounts }), requestKey)
+      const proposed = toPostDraft(draft, { connectionId, timezone, accounts })
+      const answer = await propose(proposed, requestKey, earlierId)
       if (answer.status === 'refused') return setRefused(answer.issues)
       sent.clearIfUnchanged()
       if (stillHere()) navigate(`/growth/posts/${answer.postId}`, { replace: true })
@@ -135,7 +153,7 @@ function Composer({ runId }: { runId: string }) {
       bar={
         <TopBar
           back={{ to: '/growth', label: 'Growth' }}
-          title="New post"
+          title={earlierId ? 'Change post' : 'New post'}
           right={
             <>
               {isEmpty ? (
@@ -164,7 +182,9 @@ function Composer({ runId }: { runId: string }) {
       notices={
         <>
           {loading && <LoadingIndicator label="Loading accounts…" />}
-          {isFilling && <LoadingIndicator label="Loading the final cut…" />}
+          {isFilling && <LoadingIndicator label={runId ? 'Loading the final cut…' : 'Loading post…'} />}
+          {corrected.error && <Failed error={corrected.error} retry={corrected.retry} />}
+          {corrected.post && <Notice>{standingOf(corrected.post)}</Notice>}
           {runId && production.error && <Failed error={production.error} retry={production.retry} />}
           {error && <Failed error={error} retry={retry} />}
           {state && !accounts.length && (
@@ -178,7 +198,11 @@ function Composer({ runId }: { runId: string }) {
               No social account can publish yet. What you write stays on this device until you can propose it.
             </Notice>
           )}
-          <FilmPosts mediaId={draft.media[0]?.mediaId} accountIds={Object.keys(draft.destinations)} />
+          <FilmPosts
+            mediaId={draft.media[0]?.mediaId}
+            accountIds={Object.keys(draft.destinations)}
+            besides={earlierId}
+          />
           {failure && <Failed error={failure} />}
           {general.map(({ message }) => (
             <Failed key={message} error={message} />
@@ -218,10 +242,10 @@ function Composer({ runId }: { runId: string }) {
           {accounts.length > 0 && (
             <PostAccounts accounts={accounts} draft={draft} refused={refused} onChange={edit} />
           )}
-          {isEmpty && !runId && (
+          {isEmpty && !runId && !earlierId && (
             <CancelledPosts
               posts={justCancelled(earlier, Date.now())}
-              onTake={post => edit(draftFromPost(post))}
+              onTake={post => edit(draftFromPost(post, Date.now(), timezone))}
             />
           )}
         </>
@@ -240,6 +264,13 @@ function Composer({ runId }: { runId: string }) {
       )}
     </Editor>
   )
+}
+
+function standingOf({ status }: SocialPost) {
+  if (status === 'cancelled') return 'The earlier post is cancelled. This one takes its place.'
+  return status === 'awaiting_approval' || status === 'scheduled'
+    ? 'The earlier post stays as it is until you propose this one, which then waits for your approval in its place.'
+    : 'The earlier post is out or on its way, and can’t be changed any more.'
 }
 
 function CancelledPosts({ posts, onTake }: { posts: SocialPost[]; onTake(post: SocialPost): void }) {

@@ -38,7 +38,7 @@ export function PostPlan({
               <SelectField
                 label="Day"
                 value={time.day}
-                options={scheduleDays(now, timezone)}
+                options={scheduleDays(now, timezone, time.day)}
                 onChange={day => onChange({ time: onDay(day, time.time, now, timezone) })}
               />
               <TimeSelect

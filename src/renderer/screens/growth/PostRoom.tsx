@@ -1,6 +1,6 @@
 import type { PostDestination, SocialPost } from '@quorvane/api-server'
 import { Link, useParams } from 'react-router'
-import { Button } from '../../components/Button.tsx'
+import { Button, LinkButton } from '../../components/Button.tsx'
 import { Chip } from '../../components/Chip.tsx'
 import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
 import { Editor } from '../../components/layout/Room.tsx'
@@ -103,9 +103,12 @@ function Decisions({ post, actions }: { post: SocialPost; actions: SocialPostAct
   return (
     <>
       {(isWaiting || post.status === 'scheduled') && (
-        <Button disabled={busy} onClick={() => cancel(post)}>
-          Cancel
-        </Button>
+        <>
+          <LinkButton to={`/growth/posts/new?insteadOf=${post.id}`}>Change</LinkButton>
+          <Button disabled={busy} onClick={() => cancel(post)}>
+            Cancel
+          </Button>
+        </>
       )}
       {canRetry(post) && (
         <Button variant="primary" disabled={busy} onClick={() => retry(post)}>

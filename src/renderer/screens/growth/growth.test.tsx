@@ -96,6 +96,45 @@ test('a new post begins with what a cancelled one said, but for the consents tha
   })
 })
 
+test('a post that isn’t out yet is corrected with its words and its time, beside a new one that was begun', async () => {
+  const time = { kind: 'at' as const, at: '2099-03-12T08:10:00.000Z', timezone: 'Europe/Berlin' }
+  const post = socialPost({
+    status: 'scheduled',
+    action: null,
+    scheduledAt: time.at,
+    intent: { ...socialPost().intent, text: 'The saeson opens.', time },
+  })
+  const answers = {
+    listSocialAccounts: ACCOUNTS,
+    listSocialPosts: { posts: [post], timezone: 'Europe/Berlin' },
+    listSocialResults: { rows: [], note: null },
+    getSocialPost: post,
+    listCreativeLibrary: { connected: false, models: [], assets: [], generations: [] },
+    listMissionBoard: [],
+    listDecisionQueue: [],
+    proposeSocialPost: { status: 'proposed' as const, postId: 'post-2' },
+  }
+  const begun = compose(ACCOUNTS)
+  await begun.user.type(await screen.findByRole('textbox', { name: 'Post text' }), 'Another')
+  begun.unmount()
+  const room = renderScreen(<PostRoom />, answers, {
+    route: '/growth/posts/post-1',
+    path: '/growth/posts/:postId',
+  })
+  const route = (await screen.findByRole('link', { name: 'Change' })).getAttribute('href')!
+  room.unmount()
+  const { user, called } = renderScreen(<PostComposer />, answers, { route, path: '/growth/posts/new' })
+  const text = await screen.findByRole('textbox', { name: 'Post text' })
+  expect(text).toHaveValue('The saeson opens.')
+  await user.clear(text)
+  await user.type(text, 'The season opens.')
+  await user.click(await press('Propose'))
+  expect(called('proposeSocialPost')[0]?.input).toMatchObject({
+    insteadOf: 'post-1',
+    draft: { text: 'The season opens.', time: { at: '2099-03-12T09:10:00+01:00' } },
+  })
+})
+
 test('a refusal stands with its account until something changes, and every try has the same key', async () => {
   const keys = new Set<string>()
   let tries = 0

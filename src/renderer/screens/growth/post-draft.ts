@@ -5,6 +5,7 @@ import {
   addDays,
   dayIn,
   defaultPostSettings,
+  offsetAt,
   type PostSettings,
   postIssues,
   weekdayLabel,
@@ -73,15 +74,26 @@ export function draftFromRun(
 /** Given for one post alone. */
 const CONSENTS = ['contentPreviewConfirmed', 'expressConsentGiven']
 
-/** What an earlier post said, to go out at another time. */
-export function draftFromPost({ intent, missionId }: Pick<SocialPost, 'intent' | 'missionId'>): PostDraft {
+/** What an earlier post said; at its time, too, while that is ahead. */
+export function draftFromPost(
+  { intent, missionId, scheduledAt }: Pick<SocialPost, 'intent' | 'missionId' | 'scheduledAt'>,
+  now: number,
+  zone: string,
+): PostDraft {
   const { text, media, destinations } = intent
   const again = destinations.map(({ accountId, caption, settings }) => {
     const kept = Object.entries(settings).map(([name, value]) => [name, !CONSENTS.includes(name) && value])
     return [accountId, { caption: caption === text ? null : caption, settings: Object.fromEntries(kept) }]
   })
-  return { ...EMPTY_DRAFT, text, media, missionId, destinations: Object.fromEntries(again) }
+  const at = scheduledAt ? Date.parse(scheduledAt) : 0
+  const time: PostDraft['time'] =
+    at > now
+      ? { kind: 'at', day: dayIn(new Date(at), zone), time: clockIn(at, zone) }
+      : { kind: 'on_approval' }
+  return { ...EMPTY_DRAFT, text, media, missionId, time, destinations: Object.fromEntries(again) }
 }
+
+const clockIn = (at: number, zone: string) => new Date(at + offsetAt(at, zone)).toISOString().slice(11, 16)
 
 /** What the founder wrote stays, with the film as it was corrected or chosen since. */
 export function withLatestCut(draft: PostDraft, latest: PostDraft): PostDraft {
@@ -111,12 +123,14 @@ export function withAccount(draft: PostDraft, account: SocialAccount, isChosen: 
 
 const SCHEDULE_DAYS = 14
 
-export function scheduleDays(now: number, zone: string) {
+/** An agent may have chosen a later day: that stays one of the choices. */
+export function scheduleDays(now: number, zone: string, chosen = '') {
   const today = dayIn(new Date(now), zone)
-  return Array.from({ length: SCHEDULE_DAYS }, (_, index) => {
-    const value = addDays(today, index)
-    return { value, label: ['Today', 'Tomorrow'][index] ?? weekdayLabel(value) }
-  })
+  const days = Array.from({ length: SCHEDULE_DAYS }, (_, index) => addDays(today, index))
+  return [...days, ...(chosen > days.at(-1)! ? [chosen] : [])].map((value, index) => ({
+    value,
+    label: ['Today', 'Tomorrow'][index] ?? weekdayLabel(value),
+  }))
 }
 
 /** The quarter hours of a day that are still ahead. */
