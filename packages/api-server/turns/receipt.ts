@@ -23,13 +23,17 @@ export function addSources(store: Store, runId: string, sources: TurnSource[]) {
   store.run('UPDATE runs SET receipt = ? WHERE id = ?', receipt, runId)
 }
 
-/** How many sources each of these turns had, once it was finished, by the message that ended it. */
+/** What a turn was given without reading it: its instructions and its tools. */
+const UNREAD = `('code_prompt', 'tool_catalog')`
+
+/** How many sources each of these turns read, once it was finished, by the message that ended it. */
 export function receiptsOf(store: Store, runIds: (string | null)[]) {
   const receipts = store.all<{ runId: string; entryCount: number; messageId: string | null }>(
-    `SELECT r.id AS runId, json_array_length(r.receipt) AS entryCount,
+    `SELECT r.id AS runId, count(*) AS entryCount,
        (SELECT m.id FROM messages m WHERE m.run_id = r.id AND m.role = 'Agent' ORDER BY m.rowid DESC LIMIT 1)
          AS messageId
-     FROM runs r WHERE r.id IN (SELECT value FROM json_each(?)) AND r.finished_at IS NOT NULL AND r.receipt <> '[]'`,
+     FROM runs r JOIN json_each(r.receipt) source ON source.value ->> '$.kind' NOT IN ${UNREAD}
+     WHERE r.id IN (SELECT value FROM json_each(?)) AND r.finished_at IS NOT NULL GROUP BY r.id`,
     JSON.stringify(runIds),
   )
   return new Map(receipts.map(({ messageId, ...receipt }) => [messageId, receipt]))

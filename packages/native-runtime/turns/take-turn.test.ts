@@ -146,8 +146,11 @@ it('gives the agent its role, tools and words, and shows what it says and does i
   expect(metadata).toEqual({ args: { file_path: 'a.md' }, result: { value: 'Prices' }, isError: false })
   const { receipt } = mission.messages.at(-1)!
   const { entries } = await founder.client.getTurnReceipt.query({ runId: receipt!.runId })
-  expect(entries.map(entry => entry.kind)).toContain('tool_catalog')
-  expect(entries).toHaveLength(receipt!.entryCount)
+  const kinds = entries.map(entry => entry.kind)
+  expect(kinds).toContain('tool_catalog')
+  // It has them without reading anything.
+  const read = kinds.filter(kind => kind !== 'tool_catalog' && kind !== 'code_prompt')
+  expect(read).toHaveLength(receipt!.entryCount)
 })
 
 it('resumes the tool’s session, and starts afresh with the history when that is gone', async () => {

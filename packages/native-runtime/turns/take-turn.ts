@@ -175,7 +175,9 @@ export function takeTurn(context: TurnContext) {
       return running.ended.finally(() => ending.removeEventListener('abort', stop))
     }
     const first = attempt(request.resume)
-    void begun.then(() => folderSources(folder)).then(reporter.tell, () => {})
+    // One of its own is empty.
+    if (request.workingDirectory && !notice)
+      void begun.then(() => folderSources(folder)).then(reporter.tell, () => {})
     const end = await first
     const isGone = end.kind === 'failed' && end.reason === 'session-gone' && request.resume
     return isGone ? attempt(null) : end
