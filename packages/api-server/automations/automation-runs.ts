@@ -36,7 +36,7 @@ export const runAutomation = inWorkspace
     ),
   )
 
-/** By any of its runs; earlier notifications know a conversation only by its own id. */
+/** By any of its runs; earlier briefs name a conversation only by its own id. */
 const inRun = inWorkspace
   .input(z.object({ runId: idOf('runs', 'conversations') }))
   .use(({ ctx, input, next }) => next({ ctx: runOf(ctx.store, ctx.workspace, input.runId) }))

@@ -136,6 +136,7 @@ it('never edits a step that founders’ folders have taken', () => {
     '552717fd08a01358',
     'bb8aab86a36179a7',
     '41ba4194a333fd81',
+    '8fbc8d4f125d48fd',
   ])
 })
 
@@ -916,6 +917,26 @@ it('lets whoever waits in a case wait on, under a post also behind others, and n
     { writer: 'Bo', content: 'Nice!' },
     { writer: 'Cy', content: 'Lost!' },
     { writer: null, content: 'A berth?' },
+  ])
+  store.close()
+})
+
+it('leads earlier news of an automation’s talk to its latest run, and leaves all others', () => {
+  writtenBy(
+    MIGRATIONS.findIndex(step => step.includes('News of an automation’s talk')),
+    `INSERT INTO accounts (id, email, created_at) VALUES ('a', 'ada@example.com', '');
+     INSERT INTO workspaces (id, owner_id, slug, name, created_at) VALUES ('w', 'a', 'harbour', 'Harbour', '');
+     INSERT INTO conversations (id, workspace_id, kind, objective, engine, model, created_at, updated_at)
+       VALUES ('talk', 'w', 'automation', '', '', '', '', '');
+     INSERT INTO runs (id, workspace_id, conversation_id, engine, model, status, created_at)
+       VALUES ('z', 'w', 'talk', '', '', 'Failed', ''), ('b', 'w', 'talk', '', '', 'Completed', '');
+     INSERT INTO notifications (id, workspace_id, kind, title, body, route, created_at)
+       VALUES ('1', 'w', '', '', '', '/automations/runs/talk', ''), ('2', 'w', '', '', '', '/initiatives/talk', '');`,
+  )
+  const store = new Store(folder, () => new Date())
+  expect(store.all('SELECT route FROM notifications ORDER BY id')).toEqual([
+    { route: '/automations/runs/b' },
+    { route: '/initiatives/talk' },
   ])
   store.close()
 })

@@ -1228,4 +1228,10 @@ export const MIGRATIONS = [
   -- As the founder named it at setup, for agents to read.
   ALTER TABLE workspaces ADD COLUMN website TEXT;
   `,
+  `
+  -- News of an automation’s talk lead to its latest run, as all else does that leads there: by that they count as read.
+  UPDATE notifications SET route = '/automations/runs/' || r.id FROM runs r
+    WHERE route = '/automations/runs/' || r.conversation_id
+      AND r.rowid = (SELECT max(rowid) FROM runs WHERE conversation_id = r.conversation_id);
+  `,
 ]
