@@ -267,6 +267,7 @@ test('PostHog is connected by its address, project and key', async () => {
 })
 
 test('a mailbox is read for customers’ letters only once the founder says so', async () => {
+  let importedCases = 0
   const { user, called } = renderScreen(
     <SettingsIntegrations />,
     {
@@ -279,14 +280,17 @@ test('a mailbox is read for customers’ letters only once the founder says so',
           metadata: { email: 'ada@example.com', lastCheck: { at: NOON, error: null } },
         },
       ],
-      getCxConnection: {
+      getCxConnection: () => ({
         id: 'g',
         status: 'Active',
-        importedCases: 0,
-        sync: { paused: true, initialScanDone: false, lastCompletedAt: null, lastError: null },
-      },
+        importedCases,
+        sync: { paused: !importedCases, initialScanDone: false, lastCompletedAt: null, lastError: null },
+      }),
       configureCxConnection: () => undefined as never,
-      syncCxConnection: { imported: 2, more: false, skipped: false },
+      syncCxConnection: () => {
+        importedCases = 2
+        return { imported: 2, more: false, skipped: false }
+      },
     },
     at('gmail'),
   )
@@ -297,4 +301,5 @@ test('a mailbox is read for customers’ letters only once the founder says so',
     ]),
   )
   await waitFor(() => expect(called('syncCxConnection')).toMatchObject([{ input: { connectionId: 'g' } }]))
+  expect(await screen.findByText(/^2 cases · .* what you began yourself stay out\.$/)).toBeVisible()
 })

@@ -142,15 +142,15 @@ test('a save that was answered after the editor closed is no conflict', async ()
   expect(keptDrafts()).toEqual([])
 })
 
-test('an imported clip becomes the take, a recording the soundtrack, and nothing else is sent', async () => {
+test('an imported clip becomes the take once there is a scene, a recording the soundtrack, and nothing else is sent', async () => {
   const sent = vi.fn()
   vi.stubGlobal('fetch', async (_address: string, { body }: { body: FormData }) => {
     const { type } = body.get('file') as File
     sent(type)
     return Response.json({ key: 'k', mimeType: type })
   })
-  const { user } = open({}, [clip('new'), clip('song', 'audio/mpeg')])
-  await nameField()
+  const { user } = open({ scenes: [] }, [clip('loose'), clip('new'), clip('song', 'audio/mpeg')])
+  await screen.findByText('No scenes yet.')
   const importing = async (type: string, size = 1) => {
     const file = new File(['x'], 'file', { type })
     Object.defineProperty(file, 'size', { value: size })
@@ -164,6 +164,9 @@ test('an imported clip becomes the take, a recording the soundtrack, and nothing
   await importing('video/mp4', 52_428_801)
   expect(await screen.findByText('Choose a file no larger than 50 MB.')).toBeVisible()
   expect(sent).not.toHaveBeenCalled()
+  await importing('video/mp4')
+  expect(await screen.findByText(/^The clip is in Assets/)).toBeVisible()
+  await user.click(button('Add scene'))
   await importing('video/mp4')
   expect(await screen.findByRole('button', { name: /new.mp4\s*Selected take/ })).toBeVisible()
   await importing('audio/mpeg')
