@@ -23,21 +23,18 @@ export function proposeOnce<Answer>(
   store: Store,
   touch: Touch,
   { workspaceId, procedure, requestKey: requestId, draft }: Request,
-  change: () => Proposed<Answer>,
+  /** Hears whether an earlier one of this request still waits, which this replaces. */
+  change: (replacesOwn: boolean) => Proposed<Answer>,
 ): Answer {
   const request = { requestId, draft }
   return once(store, workspaceId, procedure, request, () => {
-    const proposed = change()
-    for (const { actionId } of takeBackAnswers<Proposed<Answer>>(store, workspaceId, procedure, request))
-      replace(
-        store,
-        touch,
-        workspaceId,
-        store.all<{ id: string; mission_id: string | null }>(
-          `SELECT id, mission_id FROM actions WHERE id = ? AND status = 'Pending'`,
-          actionId,
-        ),
-      )
+    const earlier = takeBackAnswers<Proposed<Answer>>(store, workspaceId, procedure, request)
+    const waiting = store.all<{ id: string; mission_id: string | null }>(
+      `SELECT id, mission_id FROM actions WHERE status = 'Pending' AND id IN (SELECT value FROM json_each(?))`,
+      JSON.stringify(earlier.map(({ actionId }) => actionId)),
+    )
+    const proposed = change(waiting.length > 0)
+    replace(store, touch, workspaceId, waiting)
     return proposed
   }).answer
 }

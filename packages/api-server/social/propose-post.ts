@@ -70,7 +70,8 @@ export const proposeSocialPost = inWorkspace
           store,
           touch,
           { workspaceId: workspace.id, procedure: 'proposeSocialPost', requestKey, draft },
-          () => {
+          replacesOwn => {
+            if (insteadOf && !replacesOwn) requireUnreplaced(store, workspace.id, insteadOf)
             const postId = proposePost(ctx, touch, { workspaceId: workspace.id, missionId }, draft)
             happened(store, touch, 'post', 'wanted', { id: postId, workspace_id: workspace.id })
             if (insteadOf) takePlaceOf(store, touch, workspace.id, insteadOf)
@@ -86,12 +87,15 @@ export const proposeSocialPost = inWorkspace
     }
   })
 
+/** Another window may have corrected it too: approved, both would go out. */
+function requireUnreplaced(store: Store, workspaceId: string, postId: string) {
+  const { status, result_summary: why } = actionOfPost(store, findPost(store, workspaceId, postId))
+  if (status === 'Superseded') throw new Refusal('CONFLICT', why || 'Another post already took its place.')
+}
+
 function takePlaceOf(store: Store, touch: Touch, workspaceId: string, postId: string) {
   const row = findPost(store, workspaceId, postId)
-  const { action, status, reason } = postRecord(store, row)
-  // It may have been approved in this very moment.
-  if (!action && status !== 'cancelled')
-    throw new Refusal('CONFLICT', 'The earlier post was approved meanwhile. Try again.')
+  const { action, reason } = postRecord(store, row)
   replace(store, touch, workspaceId, [actionOfPost(store, row)])
   touch({ workspaceId, entity: 'social', id: postId })
   if (action && reason === null)

@@ -550,6 +550,9 @@ it.each([
     // No new post begins with its words.
     expect(await read(earlier)).toMatchObject({ status: 'cancelled', cancelledAt: null })
     await approve((answer as { postId: string }).postId)
+    // Another window still shows the earlier one, and so may this one after a lost answer.
+    for (const other of [key, randomUUID()])
+      await expect(correct({ text: 'Welcome!' }, other)).rejects.toThrow('already took its place')
     await pass(5 * HOUR)
     expect(published()).toEqual(['li: The season opens.', 'x: The season opens.'])
     const gone = (answer as { postId: string }).postId
