@@ -129,6 +129,7 @@ async function wrote(
   time: Draft['time'] = { kind: 'on_approval' },
   text = 'In my own words.',
   accountId = 'li',
+  insteadOf?: string,
 ) {
   const { connectionId } = await at.founder.listSocialAccounts(own)
   const draft = {
@@ -139,7 +140,7 @@ async function wrote(
     destinations: [{ accountId, caption: null, settings: {} }],
     time,
   }
-  await at.founder.proposeSocialPost({ ...own, draft, requestKey: randomUUID() })
+  await at.founder.proposeSocialPost({ ...own, draft, requestKey: randomUUID(), insteadOf })
   return (await posts()).at(-1)!
 }
 async function corrected(runId: string, candidateId?: string) {
@@ -423,6 +424,26 @@ it('proposes no second post of a film that the founder took first', async () => 
   await finish(run!.id, mediaId)
   expect(await posts()).toMatchObject([{ intent: { text: 'In my own words.' } }])
 })
+
+it.each([false, true])(
+  'proposes nothing anew where the founder changed its post, to fewer accounts, then cancelled that: %s',
+  async isCancelled => {
+    const { id } = await activated(['li', 'ig'])
+    await pass(DAY)
+    const [run] = await runsOf(id)
+    const mediaId = await finish(run!.id)
+    const [post] = await posts()
+    const changed = await wrote(mediaId, undefined, undefined, 'li', post!.id)
+    await proposeCuts(at.services)
+    if (isCancelled)
+      await at.founder.cancelSocialPost({ ...own, postId: changed.id, expectedRevision: changed.revision })
+    await proposeCuts(at.services)
+    expect((await posts()).map(({ status }) => status)).toEqual([
+      'cancelled',
+      isCancelled ? 'cancelled' : 'awaiting_approval',
+    ])
+  },
+)
 
 it.each([
   ['was turned down', async () => decide((await posts())[0]!, 'reject')],

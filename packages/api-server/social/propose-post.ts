@@ -73,8 +73,9 @@ export const proposeSocialPost = inWorkspace
           replacesOwn => {
             if (insteadOf && !replacesOwn) requireUnreplaced(store, workspace.id, insteadOf)
             const postId = proposePost(ctx, touch, { workspaceId: workspace.id, missionId }, draft)
-            happened(store, touch, 'post', 'wanted', { id: postId, workspace_id: workspace.id })
+            // First: else a program takes its post back, and proposes anew what the founder left out or cancels.
             if (insteadOf) takePlaceOf(store, touch, workspace.id, insteadOf)
+            happened(store, touch, 'post', 'wanted', { id: postId, workspace_id: workspace.id })
             const { action_id: actionId } = findPost(store, workspace.id, postId)
             return { actionId, answer: { status: 'proposed' as const, postId } }
           },
