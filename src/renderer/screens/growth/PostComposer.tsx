@@ -33,7 +33,7 @@ import { useWorkspace } from '../../lib/workspace.tsx'
 import styles from './composer.module.css'
 import { CONNECT } from './connect.ts'
 import { FilmPosts } from './FilmPosts.tsx'
-import { justCancelled, postHeadline } from './growth.model.ts'
+import { accountName, justCancelled, postHeadline } from './growth.model.ts'
 import { PostAccounts } from './PostAccounts.tsx'
 import { PostMedia } from './PostMedia.tsx'
 import { PostPlan } from './PostPlan.tsx'
@@ -94,6 +94,7 @@ function Composer({ runId, earlierId }: { runId: string; earlierId: string }) {
   const accounts = (state?.accounts ?? []).filter(
     account => state?.selectedIds.includes(account.id) && isPublishable(account),
   )
+  const away = (state?.accounts ?? []).filter(account => !accounts.includes(account))
   const destinations = series.program?.document.destinations
   const { timezone: owners, posts: earlier, loading: readingPosts } = useSocialPosts()
   const timezone = owners ?? deviceZone()
@@ -118,6 +119,7 @@ function Composer({ runId, earlierId }: { runId: string; earlierId: string }) {
   const [discarding, setDiscarding] = useState(false)
 
   const missing = draftIssues(draft, accounts)
+  const leftOut = away.filter(({ id }) => draft.destinations[id]).map(accountName)
   const isEmpty = JSON.stringify(draft) === JSON.stringify(untouched)
 
   function edit(part: Partial<PostDraft>) {
@@ -198,6 +200,9 @@ function Composer({ runId, earlierId }: { runId: string; earlierId: string }) {
               No social account can publish yet. What you write stays on this device until you can propose it.
             </Notice>
           )}
+          {leftOut.length > 0 && (
+            <Notice tone="amb">Left out, since it can’t publish now: {leftOut.join(', ')}.</Notice>
+          )}
           <FilmPosts
             mediaId={draft.media[0]?.mediaId}
             accountIds={Object.keys(draft.destinations)}
@@ -252,7 +257,7 @@ function Composer({ runId, earlierId }: { runId: string; earlierId: string }) {
       )}
       {discarding && (
         <ConfirmDialog
-          title="Discard this post?"
+          title={earlierId ? 'Discard this change?' : 'Discard this post?'}
           description="What you wrote is deleted. Its images and videos stay in the workspace."
           confirmLabel="Discard"
           onConfirm={() => {

@@ -135,6 +135,25 @@ test('a post that isn’t out yet is corrected with its words and its time, besi
   })
 })
 
+test('a post tells which of its accounts it leaves out, since their sign-in ended', async () => {
+  const [li, x] = ACCOUNTS.accounts
+  const { intent } = socialPost()
+  const destinations = [li!, x!].map(({ id, platform }) => ({
+    accountId: id,
+    platform,
+    caption: null,
+    settings: {},
+  }))
+  const cancelled = socialPost({
+    status: 'cancelled',
+    cancelledAt: new Date().toISOString(),
+    intent: { ...intent, destinations },
+  })
+  const { user } = compose(socialAccounts(li!, { ...x!, publishing: 'reconnect' }), undefined, [cancelled])
+  await user.click(await screen.findByRole('button', { name: /^The season/ }))
+  expect(screen.getByText(/^Left out/)).toHaveTextContent('can’t publish now: X · X.')
+})
+
 test('a refusal stands with its account until something changes, and every try has the same key', async () => {
   const keys = new Set<string>()
   let tries = 0
