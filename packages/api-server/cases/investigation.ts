@@ -27,6 +27,14 @@ export function beginInvestigation(
     caseId ?? null,
     eventId ?? null,
   )
+  // What came while the agent was off left the date to look again as it was: this look is that one, too.
+  if (eventId)
+    store.run(
+      `UPDATE cases SET check_back_at = NULL WHERE id = (
+         SELECT e.payload ->> 'caseId' FROM automation_events e JOIN automations a ON a.id = e.automation_id AND ${IS_SUPPORT}
+         WHERE e.id = ?)`,
+      eventId,
+    )
 }
 
 /** The case that a run is about. */

@@ -586,6 +586,17 @@ it('keeps the date to look again while the agent is off, also when the customer 
   await turn(false)
   await turn(true)
   expect(await open()).toMatchObject({ investigation: null })
+  // What came meanwhile and the date that passed are one look.
+  await turn(false)
+  at.services.store.write(() =>
+    at.services.store.run('UPDATE cases SET check_back_at = ? WHERE id = ?', dueAt, caseId),
+  )
+  desk.writes('a', 'And four')
+  await sync()
+  await turn(true)
+  beginDueRuns(at.services.store)
+  beginCheckBacks(at.services)
+  expect(await open()).toMatchObject({ investigation: { status: 'queued', href: expect.any(String) } })
 })
 
 it('looks, once it is on again, into what came meanwhile and still waits for a look', async () => {
