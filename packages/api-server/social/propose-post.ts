@@ -64,7 +64,12 @@ export const proposeSocialPost = inWorkspace
       // Nobody may ever see both.
       const earlier = insteadOf && postRecord(store, findPost(store, workspace.id, insteadOf))
       if (earlier && !earlier.action && earlier.status !== 'cancelled')
-        await withdrawScheduled(ctx, workspace.id, earlier.id)
+        await withdrawScheduled(
+          ctx,
+          workspace.id,
+          earlier.id,
+          'Taken back to be changed: another takes its place.',
+        )
       return store.write(touch =>
         proposeOnce(
           store,

@@ -531,7 +531,8 @@ it.each([
   'puts a corrected post in the place of one that %s, and of the two publishes one',
   async (_, isApproved) => {
     const time = { kind: 'at' as const, at: inHours(5), timezone: 'UTC' }
-    const earlier = await proposed({ text: 'The saeson opens.', time })
+    const { sessionId: missionId } = await at.founder.startMission({ ...own, objective: 'Tell boaters' })
+    const earlier = await proposed({ text: 'The saeson opens.', time, missionId })
     if (isApproved) await approve(earlier)
     const correct = async (given: Partial<Proposal['draft']>, requestKey: string = randomUUID()) =>
       at.founder.proposeSocialPost({
@@ -547,6 +548,9 @@ it.each([
     const answer = await correct({}, key)
     // The founder presses again, since no answer came.
     expect(await correct({}, key)).toEqual(answer)
+    // Nor does its agent take it for unwanted.
+    const told = at.services.store.all('SELECT content FROM messages WHERE conversation_id = ?', missionId)
+    expect(JSON.stringify(told)).not.toContain('Cancelled before')
     // No new post begins with its words.
     expect(await read(earlier)).toMatchObject({ status: 'cancelled', cancelledAt: null })
     await approve((answer as { postId: string }).postId)

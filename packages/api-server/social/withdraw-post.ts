@@ -7,8 +7,13 @@ import { Refusal } from '../refusal.ts'
 import { changeDeliveries, executionOfPost, findPost, postRecord } from './post.ts'
 import { requirePublishing } from './publishing.ts'
 
-/** Takes a scheduled post from its networks, or refuses while it may still go out. */
-export async function withdrawScheduled(services: Services, workspaceId: string, postId: string) {
+/** Takes a scheduled post from its networks, or refuses while it may still go out. Its agent hears `why`. */
+export async function withdrawScheduled(
+  services: Services,
+  workspaceId: string,
+  postId: string,
+  why?: string,
+) {
   const { store } = services
   const seen = findPost(store, workspaceId, postId)
   const post = postRecord(store, seen)
@@ -32,7 +37,7 @@ export async function withdrawScheduled(services: Services, workspaceId: string,
     }
     changeDeliveries(store, touch, postId, () => ({ status: 'cancelled' }))
     store.run('UPDATE social_posts SET look_at = NULL WHERE id = ?', postId)
-    withdraw(store, touch, executionOfPost(store, seen)!.id)
+    withdraw(store, touch, executionOfPost(store, seen)!.id, why)
     // Their own may have taken the place of a program's.
     if (post.reason === null)
       happened(store, touch, 'post', 'rejected', { id: postId, workspace_id: workspaceId })
