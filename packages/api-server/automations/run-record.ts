@@ -33,7 +33,6 @@ interface Said {
   user_id: string | null
   content: string
   created_at: string
-  heard: 0 | 1
 }
 
 export function runsOf(store: Store, conversation: ConversationRow, hasDevice: boolean): AutomationRun[] {
@@ -42,9 +41,7 @@ export function runsOf(store: Store, conversation: ConversationRow, hasDevice: b
     conversation.id,
   )
   const latest = runs.at(-1)?.id
-  // Words that answered a question belong to the turn that asked; guidance that the agent has not read yet to the one that will.
-  const turnOf = ({ run_id, heard, created_at }: Said) =>
-    run_id ?? (heard ? runs.findLast(run => run.created_at <= created_at)?.id : latest)
+  // Guidance that the agent has not read yet belongs to the turn that will read it.
   const said = store
     .all<Said>('SELECT * FROM messages WHERE conversation_id = ? ORDER BY rowid', conversation.id)
     .filter(message => message.role === 'Agent' || message.user_id)
@@ -59,7 +56,7 @@ export function runsOf(store: Store, conversation: ConversationRow, hasDevice: b
     artifactIds: written.filter(one => one.run_id === run.id).map(one => one.id),
     transcript: {
       messages: said
-        .filter(message => turnOf(message) === run.id)
+        .filter(message => (message.run_id ?? latest) === run.id)
         .map(({ role, content, created_at }) => ({
           role: role === 'User' ? 'user' : 'agent',
           text: content,

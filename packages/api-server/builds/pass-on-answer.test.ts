@@ -23,7 +23,7 @@ async function said(
   await at.founder.takeRunnerMessages({ executionId: run!.id })
   const build = async () => at.founder.getBuildSession({ sessionId: buildId })
   const passOn = () => at.use('pass_on_answer', { buildId })
-  return { situation: turn!.situation, passOn, build }
+  return { ...at, situation: turn!.situation, passOn, build }
 }
 
 it.each<[string, Parameters<typeof said>[1]]>([
@@ -42,6 +42,15 @@ it.each<[string, Parameters<typeof said>[1]]>([
   expect(await passOn()).toEqual({ passedOn: 'Blue' })
   expect(await build()).toMatchObject({ status: 'BUILDING', pendingPrompts: [] })
   await expect(passOn()).rejects.toThrow('waits for an answer')
+})
+
+it('hands a Build what the founder answered to the question of its initiative', async () => {
+  const { founder, agent, missionId, passOn } = await said('How is the Build?', (buildId, { agent }) =>
+    agent.reports(buildId, question),
+  )
+  await agent.reports(missionId, { ...question, id: 'again' })
+  await founder.answerRunPrompt({ id: 'again', decision: 'allow', answers: { 'Which colour?': 'Blue' } })
+  expect(await passOn()).toEqual({ passedOn: 'How is the Build?\n\nWhich colour? Blue' })
 })
 
 it('gives no Build leave by words', async () => {

@@ -6,7 +6,7 @@ import { owned } from '../store/owned.ts'
 import { idOf } from '../store/record-id.ts'
 import { signedIn } from '../trpc.ts'
 import { answerPrompt } from '../turns/answer-prompt.ts'
-import { saveHeard } from '../turns/speak.ts'
+import { saveAnswer } from '../turns/speak.ts'
 import type { PromptRow } from './prompts.ts'
 
 const answerInput = z.object({
@@ -26,7 +26,7 @@ export const answerRunPrompt = signedIn.input(answerInput).mutation(({ ctx, inpu
     const told = Object.entries(answer.answers ?? {}).map(([question, words]) => `${question} ${words}`)
     const conversation = conversationById(store, prompt.conversation_id)
     const saidIn = told.length
-      ? saveHeard(store, conversation, { userId: account.id, content: told.join('\n\n') })
+      ? saveAnswer(store, conversation, prompt.run_id, { userId: account.id, content: told.join('\n\n') })
       : null
     answerPrompt(store, touch, prompt, answer, saidIn)
   })

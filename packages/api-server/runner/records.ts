@@ -103,7 +103,14 @@ export interface RunnerOffer {
 /** Concerns an execution that the device holds; nothing answers it, and hearing it twice does no harm. */
 export type RunnerSignal =
   | { kind: 'cancel'; executionId: string }
-  | { kind: 'prompt-answer'; executionId: string; promptId: string; answer: PromptAnswer }
+  | {
+      kind: 'prompt-answer'
+      executionId: string
+      promptId: string
+      answer: PromptAnswer
+      /** The founder's message that says no more than this. */
+      messageId?: string | null
+    }
   /** The founder said more; the device fetches it. */
   | { kind: 'steer'; executionId: string }
 

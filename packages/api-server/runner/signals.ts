@@ -6,18 +6,25 @@ import type { Device } from './devices.ts'
 import { openWork, waits } from './open-work.ts'
 import type { PromptAnswer, RunnerSignal } from './records.ts'
 
-type Answered = PromptRow & { answer: string; answered_at: string }
+type Answered = PromptRow & { answer: string; answered_at: string; message_id: string | null }
 
 /** The founder's answers as signals for whoever asked. */
 export const promptAnswers = (store: Store, where: string, ...values: string[]) =>
-  store.all<Answered>(`SELECT * FROM prompts WHERE answer IS NOT NULL AND ${where}`, ...values).map(
-    (prompt): RunnerSignal => ({
-      kind: 'prompt-answer',
-      executionId: prompt.run_id,
-      promptId: prompt.id,
-      answer: toldAnswer(store, prompt, prompt.answered_at, JSON.parse(prompt.answer) as PromptAnswer),
-    }),
-  )
+  store
+    .all<Answered>(
+      `SELECT *, (SELECT id FROM messages WHERE id = said_in AND media_ids = '[]') AS message_id
+       FROM prompts WHERE answer IS NOT NULL AND ${where}`,
+      ...values,
+    )
+    .map(
+      (prompt): RunnerSignal => ({
+        kind: 'prompt-answer',
+        executionId: prompt.run_id,
+        promptId: prompt.id,
+        answer: toldAnswer(store, prompt, prompt.answered_at, JSON.parse(prompt.answer) as PromptAnswer),
+        messageId: prompt.message_id,
+      }),
+    )
 
 export function missedSignals(
   store: Store,

@@ -50,7 +50,7 @@ export const placeOf = (conversation: ConversationRow) => ({
 })
 
 /**
- * What was said on another day bears its time: an agent hears a refusal with its next turn, and was told the time when that
+ * Without what it hears as the answer to its questions, unless files came along. What was said on another day bears its time: an agent hears a refusal with its next turn, and was told the time when that
  * began. “Not this week” is about the week in which the founder said it.
  */
 export function messagesOfTurn(store: Store, run: RunRow): TurnMessage[] {
@@ -64,7 +64,8 @@ export function messagesOfTurn(store: Store, run: RunRow): TurnMessage[] {
          m.user_id IS NOT NULL OR EXISTS (SELECT 1 FROM conversation_events e WHERE e.id = m.id) AS isSaid,
          (SELECT json_group_array(json_object('id', f.id, 'title', f.title, 'mimeType', f.mime_type))
            FROM json_each(m.media_ids) named JOIN media f ON f.id = named.value) AS attachments
-       FROM messages m WHERE m.run_id = ? AND m.role = 'User' ORDER BY m.rowid`,
+       FROM messages m WHERE m.run_id = ? AND m.role = 'User' AND (m.media_ids <> '[]'
+         OR NOT EXISTS (SELECT 1 FROM prompts WHERE run_id = m.run_id AND said_in = m.id)) ORDER BY m.rowid`,
       run.id,
     )
     .map(({ at, isSaid, attachments, ...message }) => ({

@@ -43,15 +43,15 @@ export function saveForLater(store: Store, conversation: Talk, said: Said): stri
   return id
 }
 
-/** Saves words that the agent was told already, as those that answer its question. */
-export function saveHeard(store: Store, conversation: Talk, said: Said): string {
+/** Saves words that answer what a turn asks. Until its agent has heard the answer, the next turn would say them again. */
+export function saveAnswer(store: Store, conversation: Talk, runId: string, said: Said): string {
   const id = saveWords(store, conversation, said)
-  markHeard(store, id)
+  comesAsAnswer(store, id, runId)
   return id
 }
 
-const markHeard = (store: Store, id: string) =>
-  store.run('UPDATE messages SET queued = 0, heard = 1 WHERE id = ?', id)
+const comesAsAnswer = (store: Store, id: string, runId: string) =>
+  store.run('UPDATE messages SET queued = 0, run_id = ? WHERE id = ?', runId, id)
 
 export const mayBegin = (store: Store, conversation: ConversationRow, goesOn = false) =>
   roomOf(conversation.kind).mayBegin?.(store, conversation, goesOn) ?? true
@@ -71,7 +71,7 @@ export function speak(
   if (open) {
     // Files come only with the message itself.
     if (said.userId && answerInWords(store, touch, open.id, said.content, id) && !said.mediaIds?.length)
-      markHeard(store, id)
+      comesAsAnswer(store, id, open.id)
     touchConversation(store, touch, conversation)
     store.callDevices({ workspaceId: conversation.workspace_id, work: open.id })
   } else if (!mayBegin(store, conversation)) {

@@ -20,9 +20,9 @@ export function createFounderPrompts(tell: (prompt: AgentPrompt) => void) {
         tell(prompt)
       }),
     /** An answer may come twice; the first counts. */
-    hear(promptId: string, answer: PromptAnswer) {
+    hear(promptId: string, answer: PromptAnswer): boolean {
       open.get(promptId)?.answer(answer)
-      open.delete(promptId)
+      return open.delete(promptId)
     },
     waiting: () => [...open.keys()],
     end() {

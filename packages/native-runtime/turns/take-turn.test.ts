@@ -278,6 +278,26 @@ describe('while the agent works', () => {
     expect((await nth(2)).turn.message.text).toMatch(/New message\nAnd Sweden\n\nNot Norway\n\nGo on$/)
   })
 
+  it.each([
+    ['once more where the turn broke off before its agent went on', false, /New message\n.*Blue\n\nGo on$/],
+    ['once where its agent went on from it', true, /New message\nGo on$/],
+  ])('says what the founder answered %s', async (_, goesOn, told) => {
+    const { client } = founder
+    const sessionId = await start()
+    const { host } = await nth(1)
+    host.onEvent({ kind: 'text', id: 'a', agent: null, text: 'One thing first.' })
+    const input = { questions: [{ question: 'Which colour?' }] }
+    const asked = host.ask({ id: 'q', asks: 'question', toolName: 'Ask', input })
+    await expect.poll(async () => (await read(sessionId)).pendingPrompts).toHaveLength(1)
+    await client.steerMission.mutate({ sessionId, content: 'Blue' })
+    expect(await asked).toMatchObject({ answers: { 'Which colour?': 'Blue' } })
+    if (goesOn) host.onEvent({ kind: 'text', id: 'b', agent: null, text: 'Blue it is.' })
+    await expect.poll(async () => (await read(sessionId)).messages).toHaveLength(goesOn ? 4 : 3)
+    await client.stopMission.mutate({ sessionId })
+    await client.steerMission.mutate({ sessionId, content: 'Go on' })
+    expect((await nth(2)).turn.message.text).toMatch(told)
+  })
+
   it('takes no next turn while a stopped one still runs, and none that was stopped meanwhile', async () => {
     const { client } = founder
     const sessionId = await start()

@@ -234,7 +234,10 @@ export function takeTurn(context: TurnContext) {
   return {
     settled: finish(),
     hear(heardSignal: RunnerSignal) {
-      if (heardSignal.kind === 'prompt-answer') prompts.hear(heardSignal.promptId, heardSignal.answer)
+      if (heardSignal.kind === 'prompt-answer') {
+        const { promptId, answer, messageId } = heardSignal
+        if (prompts.hear(promptId, answer) && messageId) unanswered = [...unanswered, messageId]
+      }
       if (heardSignal.kind === 'steer' && !isOver)
         steering = steering
           .then(steer)
