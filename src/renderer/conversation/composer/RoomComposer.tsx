@@ -67,6 +67,8 @@ export interface RoomComposerProps extends Partial<Queued> {
   /** For a narrow place: the controls always stand under the text. */
   narrow?: boolean
   sendingLabel?: string
+  /** Names the key that sends before there is anything to send, too. */
+  sendHint?: string
   /** What an input method still holds goes along. */
   sendsComposing?: boolean
   commands?: (CommandList & { loading: boolean }) | undefined
@@ -99,6 +101,7 @@ export function RoomComposer({
   inputRef,
   leads = false,
   above,
+  sendHint,
   children,
   error = null,
   bare = false,
@@ -207,8 +210,12 @@ export function RoomComposer({
               <Square fill="currentColor" />
             </IconButton>
           )}
-          <span aria-hidden="true" className={styles.sendKey} data-shown={sendable || undefined}>
-            Ctrl ↵
+          <span
+            aria-hidden={!sendHint}
+            className={styles.sendKey}
+            data-shown={sendHint || sendable || undefined}
+          >
+            {sendHint ?? '⌘Enter'}
           </span>
           <Button
             ref={sendButton}

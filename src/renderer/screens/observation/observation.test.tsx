@@ -172,6 +172,7 @@ it('steers a running check, and keeps what could not be sent', async () => {
   })
   const box = await screen.findByRole('textbox', { name: 'Observation message' })
   await user.type(box, 'Look at March')
+  expect(screen.getByText(/⌘Enter|Ctrl/)).toHaveTextContent('⌘Enter to send')
   await user.click(screen.getByRole('button', { name: 'Steer' }))
   expect(await screen.findByRole('alert')).toHaveTextContent('Not now.')
   expect(called('sendObservationMessage')[0]?.input).toMatchObject({ runId: 'r3', message: 'Look at March' })

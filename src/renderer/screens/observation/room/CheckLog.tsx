@@ -100,9 +100,8 @@ function Composer({ room }: { room: ObservationRoomState }) {
         canSend={canSend && Boolean(run)}
         onSend={send}
         error={error}
-      >
-        <span className={styles.dim}>⌘Enter to send</span>
-      </RoomComposer>
+        sendHint="⌘Enter to send"
+      />
     </div>
   )
 }
