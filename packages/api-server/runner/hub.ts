@@ -158,8 +158,8 @@ export class RunnerHub implements Runners {
     if (!open.length) this.cancel(ownerOf(this.#store, workspaceId), [id])
     this.#offer(open)
     for (const { row } of open.filter(isTaken)) {
-      this.signal(row.owner_id, { kind: 'steer', executionId: id })
       for (const answer of promptAnswers(this.#store, 'run_id = ?', id)) this.signal(row.owner_id, answer)
+      this.signal(row.owner_id, { kind: 'steer', executionId: id })
     }
   }
 

@@ -22,7 +22,11 @@ export async function attendSample(services: Services) {
     founder,
     inHand.map(work => work.id),
     async signal => {
-      if (signal.kind !== 'prompt-answer' || !asks(signal.executionId)) await handOver(founder, signal)
+      const { executionId } = signal
+      const said = signal.kind === 'prompt-answer' && signal.messageId
+      if (said)
+        await founder.reportRunnerTurn({ executionId, entries: [{ kind: 'unheard', messageIds: [said] }] })
+      if (signal.kind !== 'prompt-answer' || !asks(executionId)) await handOver(founder, signal)
     },
   )
 }
@@ -30,8 +34,8 @@ export async function attendSample(services: Services) {
 const GOES_ON = 'Thank you. This is a sample: write a message, and your own agent goes on from here.'
 
 /** Whatever the founder says goes on with an agent of their own. */
-async function handOver(founder: Founder, { kind, executionId }: RunnerSignal) {
-  if (kind === 'prompt-answer') {
+async function handOver(founder: Founder, { executionId, ...signal }: RunnerSignal) {
+  if (signal.kind === 'prompt-answer' && !signal.messageId) {
     const entry = { kind: 'message' as const, id: randomUUID(), content: GOES_ON }
     await founder.reportRunnerTurn({ executionId, entries: [entry] })
   }

@@ -83,10 +83,16 @@ it('goes on holding its work under way, until the founder answers', async () => 
     await next.listen()
     const { founder, prompts } = await waiting(next)
     expect(prompts).toHaveLength(3)
-    const question = prompts.find(prompt => prompt.kind === 'question')!
-    await founder.answerRunPrompt({ id: question.id, decision: 'allow', answers: {} })
-    const room = () => founder.getMission({ sessionId: question.missionId! })
-    await expect.poll(async () => (await room()).run?.finishedAt).toBeTruthy()
+    const [question, ...permissions] = prompts.toSorted((one, other) => (one.kind < other.kind ? 1 : -1))
+    for (const { id } of permissions) await founder.answerRunPrompt({ id, decision: 'allow' })
+    const build = () => founder.getBuildSession({ sessionId: permissions[0]!.build!.id })
+    await expect.poll(async () => (await build()).runStatus).toBe('Completed')
+    const sessionId = question!.missionId!
+    const runId = async () => (await founder.getMission({ sessionId })).run!.id
+    const asking = await runId()
+    await founder.steerMission({ sessionId, content: 'Yes, ask for it later' })
+    // An agent of their own is to go on.
+    await expect.poll(runId).not.toBe(asking)
     await next.close()
   } finally {
     await rm(folder, { recursive: true, force: true })
