@@ -1,7 +1,6 @@
 // The systems in which customers write to the company: its own tool server, and the founder's mailbox.
 import { type ConnectionRow, checkOf, connectionsOf } from '../integrations/connection.ts'
-import { oneAddress } from '../integrations/gmail/email-address.ts'
-import { mailboxOf } from '../integrations/gmail-connection.ts'
+import { caseSourceOf, mailboxOf } from '../integrations/gmail-connection.ts'
 import { lastCheck, urlOf } from '../integrations/tool-server/company-server.ts'
 import type { Means } from '../means.ts'
 import { Refusal } from '../refusal.ts'
@@ -24,8 +23,7 @@ export interface KnownSource {
   name: string
 }
 
-const MAILBOX = 'mailto:'
-export const isMailbox = (address: string) => address.startsWith(MAILBOX)
+export const isMailbox = (address: string) => address.startsWith('mailto:')
 
 /** For a case that was made of a thread of the social inbox: it goes on there, and is answered there. */
 export const INBOX = 'inbox'
@@ -44,7 +42,7 @@ const SOURCES: Record<SupportKind, (connection: ConnectionRow) => Found> = {
       ? { address: urlOf(server), name: lastCheck(server).server || 'Company tool server' }
       : null,
   gmail: mailbox => ({
-    address: `${MAILBOX}${oneAddress(mailboxOf(mailbox))}`,
+    address: caseSourceOf(mailbox),
     name: mailboxOf(mailbox),
   }),
 }

@@ -15,6 +15,7 @@ import {
   putConnection,
   secretOf,
 } from './connection.ts'
+import { oneAddress } from './gmail/email-address.ts'
 import { noticeFor, noticing } from './notice.ts'
 import { removalOf } from './only-connection.ts'
 import type { GmailConnection } from './records.ts'
@@ -31,6 +32,17 @@ export const gmailRecord = (row: ConnectionRow): GmailConnection =>
 
 export const gmailConnections = (store: Store, workspaceId: string) =>
   connectionsOf(store, workspaceId, KIND).map(gmailRecord)
+
+/** How cases name the mailbox that they came from. */
+export const caseSourceOf = (row: ConnectionRow) => `mailto:${oneAddress(mailboxOf(row))}`
+
+/** Whether what customers write there becomes cases. */
+export const bringsCases = (store: Store, row: ConnectionRow) =>
+  store.get(
+    'SELECT 1 FROM support_imports WHERE workspace_id = ? AND source = ? AND paused = 0',
+    row.workspace_id,
+    caseSourceOf(row),
+  ) !== undefined
 
 async function transportOf({ gmail }: Means, user: string, pass: string) {
   // Loaded with the first letter: no start should wait for it.

@@ -2,7 +2,9 @@
 import { randomUUID } from 'node:crypto'
 import { dayIn, oneLine, type SalesActivity, type SalesLead, saysSame } from '@quorvane/operating-contracts'
 import { timezoneOf, todayOf } from '../account/clock.ts'
+import { connectionsOf } from '../integrations/connection.ts'
 import { isSameAddress } from '../integrations/gmail/email-address.ts'
+import { bringsCases } from '../integrations/gmail-connection.ts'
 import { notify } from '../notifications/notify.ts'
 import type { Store } from '../store/store.ts'
 import { chosenDay, dueAfterMessage, dueOn } from './due-day.ts'
@@ -70,8 +72,9 @@ export function keepSaid(
     })
     const answer = news.findLast(isReply)
     const won = pipelineOf(store, workspaceId).document.stages.at(-1)!.id
-    // What customers write is no news of Sales, be it in a case or after the lead was won.
-    if (answer && !answer.caseId && isWaiting(told) && told.stageId !== won)
+    // What customers write is no news of Sales where it becomes a case.
+    const isInCases = answer?.caseId || (told.stageId === won && hearsCustomers(store, workspaceId))
+    if (answer && !isInCases && isWaiting(told))
       notify(store, touch, workspaceId, {
         kind: 'reply_pending',
         title: `${lead.title} answered`,
@@ -81,6 +84,10 @@ export function keepSaid(
       })
   })
 }
+
+/** What customers, and those whom nobody pursues any more, write to the mailbox is told among the cases. */
+export const hearsCustomers = (store: Store, workspaceId: string) =>
+  connectionsOf(store, workspaceId, 'gmail').some(mailbox => bringsCases(store, mailbox))
 
 /**
  * The founder chose the lead's day since these words were said, perhaps because of them, and before they were known here. An
@@ -123,13 +130,11 @@ function withoutOutdated(activities: SalesActivity[], { text, at, caseId }: Said
 function hear(store: Store, workspaceId: string, before: SalesLead, one: Said): SalesLead {
   const held = isReply(one) ? before.activities : withoutOutdated(before.activities, one)
   const lead = { ...before, activities: withNews(held, one) }
-  if (lead.status !== 'active') return lead
+  const isFirst = isReply(one) && BEFORE_REPLY.includes(lead.stageId)
+  const stage = isFirst && { stageId: 'replied', stageSince: store.now().toISOString() }
+  if (lead.status !== 'active') return { ...lead, ...stage }
   const day = dayIn(new Date(one.at), timezoneOf(store, workspaceId))
-  if (isReply(one)) {
-    const isFirst = BEFORE_REPLY.includes(lead.stageId)
-    const due = dueOn(lead, todayOf(store, workspaceId), day)
-    return { ...lead, ...due, ...(isFirst && { stageId: 'replied', stageSince: store.now().toISOString() }) }
-  }
+  if (isReply(one)) return { ...lead, ...dueOn(lead, todayOf(store, workspaceId), day), ...stage }
   // “Sure, I call at two” leaves the call of that day due.
   if (one.isFromPhone && firstMessage(before) && chosenDay(before) === day) return lead
   const wasDue = before.dueDate !== null && (isWaiting(before) || before.dueDate <= day)

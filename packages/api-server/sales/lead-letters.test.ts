@@ -115,6 +115,38 @@ it('waits no longer for who was answered in Gmail itself, and still for who wrot
   expect(await unread()).toEqual([])
 })
 
+it.each([
+  ['won', { type: 'move', stageId: 'won' }],
+  ['lost', { type: 'no_response' }],
+] as const)('tells of who writes once they are %s, unless that becomes a case', async (_, event) => {
+  const ann = await lead('Ann', 'ann@club.example')
+  const { revision: expectedRevision } = await read(ann.id)
+  await at.founder.moveSalesLead({ ...own, recordId: ann.id, expectedRevision, event })
+  comes('ann@club.example', 'Can we begin on Monday?', { answers: ann.letter })
+  await sync()
+  expect(await unread()).toEqual(['Can we begin on Monday?'])
+  expect(await read(ann.id)).toMatchObject({ status: event.type === 'move' ? 'active' : 'lost' })
+  await at.founder.markAllNotificationsRead({ workspaceId })
+  await at.founder.configureCxConnection({ ...own, configuration: { source: 'gmail', paused: false } })
+  comes('ann@club.example', 'Did you get it?', { answers: ann.letter })
+  await sync()
+  expect(await unread()).toEqual([])
+})
+
+it('goes on with a lost lead who answered as with any other once they are reopened', async () => {
+  const ann = await lead('Ann', 'ann@club.example')
+  const move = async (type: 'no_response' | 'reopen') => {
+    const { revision: expectedRevision } = await read(ann.id)
+    await at.founder.moveSalesLead({ ...own, recordId: ann.id, expectedRevision, event: { type } })
+  }
+  await move('no_response')
+  comes('ann@club.example', 'We go on after all!', { answers: ann.letter })
+  await sync()
+  await move('reopen')
+  const waits = { stageId: 'replied', unansweredReply: true, dueDate: '2026-03-10' }
+  expect(await summary(ann.id)).toMatchObject(waits)
+})
+
 it('gives no lead a day again that the founder wants to hear of no more', async () => {
   const ann = await lead('Ann', 'ann@club.example')
   const yes = comes('ann@club.example', 'We take it!', { answers: ann.letter })

@@ -98,15 +98,13 @@ it('follows the thread of its letter, whoever answers there and whatever address
   expect(lead.activities.slice(1).map(({ messageId }) => messageId)).toEqual(['<home@x>', '<old@x>'])
 })
 
-it('finds the answer of a lost lead when its founder asks for it, and leaves the lead lost', async () => {
+it('finds the answer of a lost lead beside the others, and leaves the lead lost', async () => {
   await connect('abcd')
   const { id: recordId } = await leadWrittenTo('Eva', 'eva@example.com')
   const event = { type: 'lost' as const, lostReasonId: 'no_response' }
   await at.founder.moveSalesLead({ ...own, recordId, expectedRevision: 1, event })
   mailbox.write({ from: 'eva@example.com', id: '<late@x>', at: now, text: 'Sorry, yes!' })
   await at.founder.syncSalesReplies(own)
-  expect((await read(recordId)).activities).toHaveLength(2)
-  await at.founder.syncSalesReplies({ ...own, recordId })
   expect(await read(recordId)).toMatchObject({ status: 'lost', dueDate: null })
   expect((await read(recordId)).activities.at(-1)).toMatchObject({ kind: 'reply', text: 'Sorry, yes!' })
 })

@@ -12,14 +12,22 @@ import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import { heardFrom, lettersFromHere } from './correspondence.ts'
-import { bounceIdsOf, firstMessage, keepBounces, keepSaid, messageIdsOf, withoutCases } from './keep-said.ts'
+import {
+  bounceIdsOf,
+  firstMessage,
+  hearsCustomers,
+  keepBounces,
+  keepSaid,
+  messageIdsOf,
+  withoutCases,
+} from './keep-said.ts'
 import type { Correspondent } from './letter-owner.ts'
 import { readTalks } from './network-replies.ts'
 import { saidInCases } from './said-in-cases.ts'
 import { rowsOf } from './sales.ts'
 import { documentOf, findSalesRow, isPursued, pipelineOf } from './sales-record.ts'
 
-/** Looks for answers to the messages that were sent from here, of one lead or of all that are open. */
+/** Looks for answers to the messages that were sent from here, of one lead or of all. */
 export const syncSalesReplies = inWorkspace
   .input(z.object({ recordId: idOf('sales_records').optional() }))
   .mutation(async ({ ctx, input: { recordId } }): Promise<void> => {
@@ -43,10 +51,11 @@ export const readAllReplies = readTogether(async (services, isStopped) => {
 
 export async function readReplies(services: Services, workspaceId: string, recordId?: string) {
   const { store } = services
+  const hearsLost = !hearsCustomers(store, workspaceId)
   const leads = rowsOf(store, workspaceId, 'lead')
     .filter(({ id }) => !recordId || id === recordId)
     .map(row => ({ ...row, lead: documentOf<SalesLead>(row) }))
-    .filter(({ lead }) => recordId || isPursued(lead))
+    .filter(({ lead }) => recordId || isPursued(lead) || (hearsLost && !lead.archived))
   const ids = leads.map(({ id }) => id)
   const talks = await readTalks(services, workspaceId, ids)
   const { answeredSince } = saidInCases(store, workspaceId)
