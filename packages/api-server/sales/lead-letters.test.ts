@@ -162,7 +162,7 @@ it('gives no lead a day again that the founder wants to hear of no more', async 
 it('goes back to the day of a call once the founder answers who agreed to it', async () => {
   const ann = await lead('Ann', 'ann@club.example')
   const setDay = async (dueDate: string) => {
-    const document = { ...(await read(ann.id)), dueDate }
+    const document = { ...(await read(ann.id)), dueDate, nextStep: 'Call' }
     await at.founder.saveSalesRecord({
       ...own,
       recordId: ann.id,
@@ -175,8 +175,9 @@ it('goes back to the day of a call once the founder answers who agreed to it', a
   await setDay('2026-03-20')
   agrees('The 20th is perfect')
   await sync()
+  expect(await summary(ann.id)).not.toHaveProperty('agreedStep')
   await writes(ann.id, 'Until then!')
-  expect(await summary(ann.id)).toMatchObject({ dueDate: '2026-03-20' })
+  expect(await summary(ann.id)).toMatchObject({ dueDate: '2026-03-20', agreedStep: 'Call' })
   await setDay('2026-03-12')
   agrees('Thursday is fine')
   await sync()

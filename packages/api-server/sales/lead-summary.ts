@@ -1,10 +1,12 @@
 import type { SalesLead } from '@quorvane/operating-contracts'
+import { chosenDay } from './due-day.ts'
 import { isWaiting, lastBounceOf } from './keep-said.ts'
 import type { SalesLeadSummary } from './records.ts'
 import { documentOf, type SalesRow } from './sales-record.ts'
 
 export function leadSummary(row: SalesRow): SalesLeadSummary {
-  const { activities, notes, ...lead } = documentOf<SalesLead>(row)
+  const document = documentOf<SalesLead>(row)
+  const { activities, notes, ...lead } = document
   const inTime = activities.toSorted((one, other) => Date.parse(one.at) - Date.parse(other.at))
   const sent = inTime.filter(one => one.kind === 'sent')
   const firstReply = inTime.findIndex(one => one.kind === 'reply')
@@ -37,6 +39,7 @@ export function leadSummary(row: SalesRow): SalesLeadSummary {
     unansweredReply: isWaiting({ activities }),
     lastReply: activities.findLast(one => one.kind === 'reply')?.text ?? null,
     notDelivered: lastBounceOf({ activities })?.text,
+    ...(lead.dueDate !== null && lead.dueDate === chosenDay(document) && { agreedStep: lead.nextStep }),
     lastActivityAt: inTime.at(-1)?.at ?? lead.stageSince,
     hasDraft: activities.some(one => one.kind === 'draft'),
   }

@@ -56,6 +56,8 @@ export interface SalesLeadSummary
   lastReply: string | null
   /** What the mail server says of the last letter, if it did not arrive. */
   notDelivered?: string
+  /** The next step, where the founder chose the day on which the lead is due, as for a call. */
+  agreedStep?: string
   lastActivityAt: string
   hasDraft: boolean
 }

@@ -60,6 +60,16 @@ function open(route: string, ...leads: SalesLeadSummary[]) {
 
 const drawer = (name: string) => screen.findByRole('dialog', { name })
 
+test('on the day of a call the list names the call, unless they wrote since', async () => {
+  const answered = { stageId: 'replied', lastReply: 'Thursday at ten?', agreedStep: 'Call at ten' }
+  const leads = [true, false].map(unansweredReply =>
+    salesLeadSummary({ id: `${unansweredReply}`, ...answered, sentAt: ['2026-03-01'], unansweredReply }),
+  )
+  open('/sales', ...leads)
+  expect(await screen.findByText(/^Call at ten · Answered .* · Thursday at ten\?$/)).toBeVisible()
+  expect(screen.getByText('Thursday at ten?')).toBeVisible()
+})
+
 test('deciding on a lead leads on to the next one of the list that it was opened from', async () => {
   const finds = ['Ada', 'Bea', 'Cleo'].map(title => salesLeadSummary({ id: title, title }))
   const { user, address } = open('/sales', ...finds)

@@ -81,7 +81,9 @@ export function SalesToday(props: SalesTodayProps) {
   return (
     <div className={styles.queue}>
       {section('Replies', sections.replies, lead => ({
-        detail: latestReply(lead) ?? lead.note,
+        detail: [!lead.unansweredReply && lead.agreedStep, latestReply(lead) ?? lead.note]
+          .filter(Boolean)
+          .join(' · '),
         marks: <DueChip lead={lead} pipeline={pipeline} today={today} />,
       }))}
       {section('Follow-ups due', sections.followUps, lead => ({
@@ -89,6 +91,7 @@ export function SalesToday(props: SalesTodayProps) {
           `Touch ${lead.touches} of ${pipeline.cadenceDays.length}`,
           ...lead.sentAt.slice(-1).map(at => `sent ${formatDate(at)}`),
           ...(lead.notDelivered ? [lead.notDelivered] : []),
+          ...(lead.agreedStep ? [lead.agreedStep] : []),
         ].join(' · '),
         marks: <DueChip lead={lead} pipeline={pipeline} today={today} />,
         actions: canMarkNoResponse(lead, pipeline, today) ? (
