@@ -112,7 +112,7 @@ export const saveLeadTool = agentTool({
       .max(1000)
       .optional()
       .describe(
-        'Stays until it is changed. Only the founder sets the day that reminds them of it, and the stage. Won and lost leads remind them of nothing; for those they need their own calendar.',
+        'What comes after the draft, such as a call: that a draft is to be sent shows by itself. Stays until it is changed. Only the founder sets the day that reminds them of it, and the stage. Won and lost leads remind them of nothing; for those they need their own calendar.',
       ),
     evidence: evidence.optional(),
     draft: z
