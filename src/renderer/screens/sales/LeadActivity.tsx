@@ -16,6 +16,7 @@ import { MaybeSent } from './MaybeSent.tsx'
 import styles from './Sales.module.css'
 import { SendDraft } from './SendDraft.tsx'
 import type { SalesEditor } from './sales-editor.ts'
+import { lastSent } from './sales-view.ts'
 
 const activity = (kind: SalesActivity['kind'], text: string): SalesActivity => ({
   id: crypto.randomUUID(),
@@ -41,15 +42,19 @@ export function LeadDraft({ editor, mailbox, sending, onSend, channels }: LeadDr
   const { document, change } = editor
   const { activities, email, status } = document
   const writeButton = useRef<HTMLButtonElement>(null)
+  const message = useRef<HTMLFieldSetElement>(null)
   const { hash } = useLocation()
   // Once: a message that is sent later moves nobody here.
   useEffect(() => {
-    if (hash === '#draft') writeButton.current?.focus()
+    if (hash !== '#draft') return
+    writeButton.current?.focus()
+    message.current?.scrollIntoView({ block: 'center' })
+    message.current?.querySelector('input')?.focus({ preventScroll: true })
   }, [hash])
   const draft = activities.find(({ kind }) => kind === 'draft')
   if (!draft)
     return (
-      <Section label="Draft">
+      <Section label="Draft" right={<span className={styles.dim}>{lastSent(document)}</span>}>
         <Empty
           action={
             status !== 'lost' && (
@@ -82,7 +87,7 @@ export function LeadDraft({ editor, mailbox, sending, onSend, channels }: LeadDr
     <Section label="Draft" right={<span className={styles.dim}>{between}</span>}>
       <div className={styles.draft}>
         {/* What is going out stays as it stands. */}
-        <fieldset disabled={sending} className={styles.message}>
+        <fieldset ref={message} disabled={sending} className={styles.message}>
           <TextField
             label="Subject"
             value={draft.subject ?? ''}

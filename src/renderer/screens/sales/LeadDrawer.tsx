@@ -2,7 +2,7 @@ import type { SalesEmailCapability, SalesLead, SalesMove } from '@quorvane/api-s
 import { ChevronDown, ChevronUp } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { Link } from 'react-router'
-import { Button, IconButton } from '../../components/Button.tsx'
+import { Button, IconButton, LinkButton } from '../../components/Button.tsx'
 import { Chip } from '../../components/Chip.tsx'
 import { Fact, Facts } from '../../components/Facts.tsx'
 import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
@@ -21,7 +21,7 @@ import { MaybeSent } from './MaybeSent.tsx'
 import styles from './Sales.module.css'
 import { DueChip, FitBadge, StageChip } from './SalesMarks.tsx'
 import { SendDraft } from './SendDraft.tsx'
-import { canMarkNoResponse, type Lead, latestReply, type Pipeline } from './sales-view.ts'
+import { canMarkNoResponse, type Lead, lastSent, latestReply, type Pipeline } from './sales-view.ts'
 
 interface LeadDrawerProps {
   lead: Lead
@@ -32,12 +32,15 @@ interface LeadDrawerProps {
   position: { index: number; total: number } | null
   onStep(by: 1 | -1): void
   /** The lead is settled for now. */
-  onAdvance(): void
+  onAdvance(news?: string): void
   onClose(): void
 }
 
 /** Written by agents too: whatever follows the address must not become a copy to somebody else. */
 const mailTo = (address: string) => `mailto:${encodeURIComponent(address).replace('%40', '@')}`
+
+/** What can be sent here is read first. */
+const showWhole = (letter: HTMLElement | null) => letter?.scrollIntoView({ block: 'nearest' })
 
 /** Why a lead fits, how to reach it, and the one decision that it waits for. */
 export function LeadDrawer(props: LeadDrawerProps) {
@@ -57,6 +60,7 @@ export function LeadDrawer(props: LeadDrawerProps) {
   const email = document?.email ?? lead.email
   const why = document?.notes || lead.note
   const reply = latestReply(lead)
+  const canWrite = document && !draft && isOpen && lead.stageId !== 'found'
   const facts: [string, ReactNode][] = [
     ['Company', document?.company ?? lead.company],
     ['Contact', document?.contactName ?? lead.contactName],
@@ -125,6 +129,17 @@ export function LeadDrawer(props: LeadDrawerProps) {
           )}
           {isOpen && !lead.email && <Chip tone="crit">No email</Chip>}
         </p>
+        {canWrite && (
+          <div className={styles.write}>
+            <span className={styles.dim}>{lastSent(document) ?? 'No draft yet'}</span>
+            <LinkButton
+              variant={canMarkNoResponse(lead, pipeline, today) ? 'secondary' : 'primary'}
+              to={`${page}#draft`}
+            >
+              Write a message
+            </LinkButton>
+          </div>
+        )}
         {why && (
           <Section label="Why it fits">
             <p className={styles.words}>{why}</p>
@@ -148,23 +163,29 @@ export function LeadDrawer(props: LeadDrawerProps) {
           </Facts>
         </Section>
         {draft && (
-          <Section label="Draft">
-            <p className={styles.subject}>
-              <SeenText prose text={draft.subject || 'No subject'} />
-            </p>
-            <p className={styles.words}>
-              <SeenText prose text={draft.text} />
-            </p>
-            <MaybeSent draft={draft} />
-          </Section>
-        )}
-        {document && !draft && isOpen && lead.stageId !== 'found' && (
-          <p className={styles.dim}>
-            No draft yet.{' '}
-            <Link to={`${page}#draft`} className={styles.link}>
-              Write a message
-            </Link>
-          </p>
+          <div ref={lead.stageId === 'found' ? null : showWhole} className={styles.letter}>
+            <Section
+              label="Draft"
+              right={
+                <>
+                  <span className={styles.dim}>
+                    {lead.stageId === 'found' ? 'Qualify the lead to send it' : email && `To ${email}`}
+                  </span>
+                  <Link to={`${page}#draft`} className={styles.link}>
+                    Edit
+                  </Link>
+                </>
+              }
+            >
+              <p className={styles.subject}>
+                <SeenText prose text={draft.subject || 'No subject'} />
+              </p>
+              <p className={styles.words}>
+                <SeenText prose text={draft.text} />
+              </p>
+              <MaybeSent draft={draft} />
+            </Section>
+          </div>
         )}
         <Evidence label="Evidence" evidence={document?.evidence ?? []} />
         {loading && <LoadingIndicator compact label="Loading lead…" />}
@@ -193,10 +214,10 @@ function Decision({ lead, pipeline, today, revision, draft, mailbox, onAdvance }
   const error = useFailureAt([lead.status, lead.stageId, draft?.activityId].join(), failure)
   const isHere = useScope()
   /** Leads on only from where it was decided. */
-  const advanceAfter = (settling: Promise<unknown>) => {
+  const advanceAfter = (settling: Promise<unknown>, news?: string) => {
     const stillHere = isHere()
     void settling.then(
-      () => stillHere() && onAdvance(),
+      () => stillHere() && onAdvance(news),
       () => {},
     )
   }
@@ -226,7 +247,9 @@ function Decision({ lead, pipeline, today, revision, draft, mailbox, onAdvance }
           mailbox={mailbox}
           blocked={sendBlocked(lead, mailbox)}
           sending={sendingEmail}
-          onSend={() => advanceAfter(sendDraftEmail({ recordId: lead.id, ...draft }))}
+          onSend={() =>
+            advanceAfter(sendDraftEmail({ recordId: lead.id, ...draft }), `Sent to ${lead.email}`)
+          }
         />
       )
     )

@@ -140,6 +140,52 @@ test('a lead without a draft leads to where its message is written', async () =>
   expect(await screen.findByRole('button', { name: 'Write draft' })).toHaveFocus()
 })
 
+test('who was written to shows it, and the way to the next message stands before everything else', async () => {
+  const at = '2026-03-01T12:00:00Z'
+  const sent = { id: 's', kind: 'sent' as const, subject: 'Berths', text: 'Hello', at }
+  const lead = salesLeadSummary({ id: 'a', title: 'Ada', stageId: 'replied', lastReply: 'Gladly' })
+  const document = { ...emptySalesLead(at), title: 'Ada', stageId: 'replied', activities: [sent] }
+  renderScreen(
+    <Sales />,
+    {
+      listSalesRecords: salesOverview({ leads: [lead] }),
+      getSalesRecord: salesRecordDetail({ id: 'a', document }),
+    },
+    { route: '/sales?lead=a', path: '/sales' },
+  )
+  const write = await screen.findByRole('link', { name: 'Write a message' })
+  expect(screen.getByText(/^Sent .* · Berths$/)).toBeVisible()
+  const reply = within(await drawer('Ada')).getByText('Gladly')
+  expect(write.compareDocumentPosition(reply)).toBe(Node.DOCUMENT_POSITION_FOLLOWING)
+})
+
+test('a letter that is ready can be changed, and says to whom it went once it is sent', async () => {
+  const mailbox = { sendAvailable: true, syncAvailable: false, reason: null, sender: 'ada@example.com' }
+  const leads = ['Ada', 'Bea'].map(title =>
+    salesLeadSummary({ id: title, title, stageId: 'qualified', email: `${title}@b.example` }),
+  )
+  const draft = { id: 'd', kind: 'draft' as const, text: 'Hello', at: '2026-03-02T12:00:00Z' }
+  const document = { ...emptySalesLead(draft.at), revision: 1, activities: [draft] }
+  const record = { ...salesRecordDetail({ id: 'Ada', document }), emailCapability: mailbox }
+  const answers = {
+    listSalesRecords: salesOverview({ leads, emailCapability: mailbox }),
+    listMissionBoard: [],
+    getSalesRecord: record,
+    sendSalesDraftEmail: { record: { id: 'Ada', document } },
+  }
+  const { user, unmount } = renderScreen(<Sales />, answers, { route: '/sales', path: '/sales' })
+  await user.click(await screen.findByRole('button', { name: /Ada/ }))
+  const edit = (await screen.findByRole('link', { name: 'Edit' })).getAttribute('href')!
+  await user.click(screen.getByRole('button', { name: 'Send' }))
+  await drawer('Bea')
+  expect(screen.getByText('Sent to Ada@b.example')).toBeVisible()
+  await user.click(screen.getByRole('button', { name: 'Previous lead' }))
+  expect(screen.queryByText(/^Sent to/)).toBeNull()
+  unmount()
+  renderScreen(<Sales />, answers, { route: edit, path: '/sales/:recordId' })
+  expect(await screen.findByRole('textbox', { name: 'Subject' })).toHaveFocus()
+})
+
 test('only the message that stands in the drawer is sent', async () => {
   const mailbox = { sendAvailable: true, syncAvailable: false, reason: null, sender: 'ada@example.com' }
   const lead = salesLeadSummary({ id: 'a', title: 'Ada', stageId: 'qualified', email: 'a@b.example' })

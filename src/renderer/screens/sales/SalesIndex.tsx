@@ -43,6 +43,7 @@ export function SalesIndex() {
   const [query, setQuery] = useSearchParams()
   const [storedFocus, setFocus] = useSalesFocus(useWorkspace()?.workspaceId)
   const [order, setOrder] = useState<readonly string[]>([])
+  const [news, setNews] = useState<string | null>(null)
 
   const canSync = data?.emailCapability.syncAvailable ?? false
   const sync = () => void actions.syncReplies().catch(() => {})
@@ -101,6 +102,10 @@ export function SalesIndex() {
     data.leads.some(lead => lead.id === id),
   )
   const index = open ? steps.indexOf(open.id) : -1
+  const show = (lead: string | null, news: string | null = null) => {
+    setNews(news)
+    change({ lead })
+  }
   const view: LeadViewProps = {
     leads,
     pipeline,
@@ -108,7 +113,7 @@ export function SalesIndex() {
     openId: open?.id ?? null,
     onOpen(lead, shown) {
       setOrder(shown)
-      change({ lead })
+      show(lead)
     },
   }
   const views: Record<typeof tab, () => ReactNode> = {
@@ -129,6 +134,7 @@ export function SalesIndex() {
 
   return (
     <Page
+      news={news}
       beside={
         open && (
           <LeadDrawer
@@ -138,9 +144,9 @@ export function SalesIndex() {
             audiences={audiences}
             today={today}
             position={index === -1 ? null : { index, total: steps.length }}
-            onStep={by => steps[index + by] && change({ lead: steps[index + by]! })}
-            onAdvance={() => change({ lead: index === -1 ? null : (steps[index + 1] ?? null) })}
-            onClose={() => change({ lead: null })}
+            onStep={by => steps[index + by] && show(steps[index + by]!)}
+            onAdvance={news => show(index === -1 ? null : (steps[index + 1] ?? null), news)}
+            onClose={() => show(null)}
           />
         )
       }
@@ -202,10 +208,13 @@ export function SalesIndex() {
 }
 
 /** The drawer lies over what scrolls, and stays. */
-const Page = ({ beside, children }: { beside?: ReactNode; children: ReactNode }) => (
+const Page = (props: { beside?: ReactNode; news?: string | null; children: ReactNode }) => (
   <div className={styles.place}>
-    <div className={styles.page}>{children}</div>
-    {beside}
+    <div className={styles.page}>{props.children}</div>
+    <p role="status" className={styles.news}>
+      {props.news}
+    </p>
+    {props.beside}
   </div>
 )
 

@@ -1,8 +1,8 @@
 // Which leads are in view and what the founder should do with them today, computed from the one read.
-import type { SalesLeadSummary, SalesPipelineDocument } from '@quorvane/api-server'
+import type { SalesLead, SalesLeadSummary, SalesPipelineDocument } from '@quorvane/api-server'
 import { dayIn, daysBetween } from '@quorvane/operating-contracts'
 import { type AudienceRecord, isWon } from '../../data/sales.model.ts'
-import { deviceZone, formatDate } from '../../lib/dates.ts'
+import { deviceZone, formatDate, formatDateTime } from '../../lib/dates.ts'
 import type { Tone } from '../../lib/tone.ts'
 
 export type Lead = SalesLeadSummary
@@ -13,6 +13,12 @@ export const latestReply = ({ lastReply, unansweredReply, sentAt, notDelivered }
   lastReply && !unansweredReply && sentAt.length
     ? `${notDelivered ?? `Answered ${formatDate(sentAt.at(-1)!)}`} · ${lastReply}`
     : (lastReply ?? notDelivered ?? null)
+
+/** When the last message went out, and about what. */
+export function lastSent({ activities }: Pick<SalesLead, 'activities'>): string | null {
+  const sent = activities.findLast(({ kind }) => kind === 'sent')
+  return sent ? [`Sent ${formatDateTime(sent.at)}`, sent.subject].filter(Boolean).join(' · ') : null
+}
 
 export interface LeadFilters {
   audienceId?: string | null
