@@ -37,6 +37,19 @@ test('sets the ceiling in whole cents against the one on screen', async () => {
   ])
 })
 
+test.each([
+  ['the first ceiling is set in the currency of the ad that asks for it', 0, 'EUR'],
+  ['a ceiling that is set keeps its currency', 100, 'USD'],
+])('%s', async (_, ceilingCents, currency) => {
+  const now = { ...ceiling, currency: 'USD', ceilingCents }
+  const route = '/settings/ad-spend?currency=EUR'
+  const { user, called } = renderScreen(<AdSpend />, { getAdCeiling: now, setAdCeiling: now }, { route })
+  await user.clear(await amount())
+  await user.type(await amount(), '50')
+  await user.click(save())
+  expect(called('setAdCeiling')).toMatchObject([{ input: { input: { amountCents: 5000, currency } } }])
+})
+
 test('a ceiling that changed elsewhere is shown before it can be replaced', async () => {
   let now = ceiling
   const { user, called } = renderScreen(<AdSpend />, {

@@ -1,5 +1,6 @@
 import { type AdCeiling, money } from '@quorvane/operating-contracts'
 import { useState } from 'react'
+import { useSearchParams } from 'react-router'
 import { Button } from '../../components/Button.tsx'
 import { MoneyField } from '../../components/fields/MoneyField.tsx'
 import { Setting, SettingList } from '../../components/layout/SettingList.tsx'
@@ -39,8 +40,11 @@ function Ceiling({ ceiling }: { ceiling: AdCeiling }) {
   const { busy, setCeiling } = useAdActions()
   const [edited, setEdited] = useState<Edited | null>(null)
   const [failure, setFailure] = useState<string | null>(null)
+  const [query] = useSearchParams()
   const saved: Edited = { ...ceiling, amountCents: ceiling.ceilingCents }
-  const { amountCents, currency, revision } = edited ?? saved
+  // Whoever comes from an ad sets the first ceiling in what its ad account pays in.
+  const asked = CURRENCIES.find(code => !ceiling.ceilingCents && code === query.get('currency'))
+  const { amountCents, currency, revision } = edited ?? { ...saved, ...(asked && { currency: asked }) }
   const isChanged = amountCents !== saved.amountCents || currency !== saved.currency
   const edit = (change: Partial<Edited>) => {
     setFailure(null)

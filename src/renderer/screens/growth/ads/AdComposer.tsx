@@ -89,7 +89,7 @@ function Composer() {
               <Notice
                 tone="amb"
                 actions={
-                  <LinkButton size="small" to="/settings/ad-spend">
+                  <LinkButton size="small" to={`/settings/ad-spend?currency=${composer.currency}`}>
                     Set a ceiling
                   </LinkButton>
                 }

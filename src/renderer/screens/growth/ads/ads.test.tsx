@@ -209,7 +209,9 @@ test('an ad waits as it was written while the founder sets a ceiling', async () 
   await user.type(await screen.findByRole('spinbutton', { name: 'Daily budget' }), '10')
   await user.click(screen.getByRole('combobox', { name: 'End date' }))
   await user.click(screen.getAllByRole('option')[1]!)
-  expect(screen.getByRole('link', { name: 'Set a ceiling' })).toBeVisible()
+  // In the currency of the ad account.
+  const way = '/settings/ad-spend?currency=EUR'
+  expect(screen.getByRole('link', { name: 'Set a ceiling' })).toHaveAttribute('href', way)
   unmount()
   open()
   expect(await screen.findByRole('spinbutton', { name: 'Daily budget' })).toHaveDisplayValue('10.00')
