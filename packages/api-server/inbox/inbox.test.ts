@@ -10,6 +10,7 @@ import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts
 import type { Fault } from '../testing/outside-service.ts'
 import { fillNetworks } from '../testing/zernio/fill-networks.ts'
 import { startZernio, type ZernioStandIn } from '../testing/zernio/stand-in.ts'
+import { followThreads } from './follow-threads.ts'
 import type { InboxKind } from './records.ts'
 
 const HOUR = 60 * 60_000
@@ -86,6 +87,30 @@ it('lists who waits, the newest first, and hides nothing behind an account that 
     items,
     errors: ['Zernio has trouble at the moment. Try again later.'],
   })
+})
+
+it('tells of a private message while nobody looks, once, until it was answered', async () => {
+  const told = async () => {
+    await followThreads(at.services)
+    const { items } = await at.founder.listNotifications({ workspaceId })
+    return items.flatMap(({ title, body, readAt }) => (readAt ? [] : `${title}: ${body}`))
+  }
+  const [talk] = zernio.inbox.conversations
+  const says = (message: string, direction: 'incoming' | 'outgoing') => {
+    clock += HOUR
+    const createdAt = now().toISOString()
+    talk!.messages.push({ ...talk!.messages[0]!, id: message, direction, message, createdAt })
+  }
+  const asked = `Karin Lind wrote on Instagram: ${talk!.messages[0]!.message}`
+  expect(await told()).toEqual([asked])
+  expect(await told()).toEqual([asked])
+  await at.founder.markAllNotificationsRead({ workspaceId })
+  expect(await told()).toEqual([])
+  says('Hello?', 'incoming')
+  expect(await told()).toEqual(['Karin Lind wrote on Instagram: Hello?'])
+  // On the phone.
+  says('Yes, there is room!', 'outgoing')
+  expect(await told()).toEqual([])
 })
 
 it.each([['updatedTime'], ['createdTime'], ['publishedAt']])(

@@ -1,0 +1,44 @@
+import { DAY_MS, socialPlatformName } from '@quorvane/operating-contracts'
+import { notify, settle } from '../notifications/notify.ts'
+import type { Store } from '../store/store.ts'
+import { answersByThread, withAnswers } from './answers.ts'
+import { isWaiting, lastWord, listedOf, threadsOf, wordsOf } from './thread.ts'
+
+/** What waits for longer on an account that was just connected is no news. */
+const NEWS_MS = 7 * DAY_MS
+
+/**
+ * Networks take an answer to a private message for a while only, Instagram for a day. Of one that went to a lead or a case,
+ * these tell.
+ */
+export function tellMessages(store: Store, workspaceId: string) {
+  const answers = answersByThread(store, workspaceId)
+  const since = new Date(store.now().getTime() - NEWS_MS).toISOString()
+  const isTold = (id: string, at: string) =>
+    store.get(
+      'SELECT 1 FROM notifications WHERE workspace_id = ? AND waits_for = ? AND created_at >= ?',
+      workspaceId,
+      id,
+      at,
+    )
+  store.write(touch => {
+    for (const row of threadsOf(store, workspaceId)) {
+      if (row.kind !== 'conversation' || row.draft) continue
+      const { id } = row
+      const listed = listedOf(row)
+      const words = withAnswers(wordsOf(row), answers.get(id) ?? [], store.now())
+      const last = lastWord(listed, words)
+      const waits = isWaiting(row, listed, words, last) && !row.lead_id && !row.case_id
+      if (waits && (last.at < since || isTold(id, last.at))) continue
+      settle(store, touch, workspaceId, id)
+      if (waits)
+        notify(store, touch, workspaceId, {
+          kind: 'reply_pending',
+          title: `${last.who || 'Somebody'} wrote on ${socialPlatformName(listed.platform)}`,
+          body: last.text,
+          route: `/growth/inbox/${id}`,
+          waitsFor: id,
+        })
+    }
+  })
+}
