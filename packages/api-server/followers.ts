@@ -4,6 +4,7 @@ import { buildFollower } from './builds/follower.ts'
 import { caseFollower } from './cases/follower.ts'
 import { decisionFollower } from './decisions/follower.ts'
 import { designFollower } from './designs/follower.ts'
+import { insightsFollower } from './insights/follower.ts'
 import { observationFollower } from './observations/follower.ts'
 import { productionFollower } from './productions/follower.ts'
 import { programFollower } from './programs/follower.ts'
@@ -18,6 +19,7 @@ export const FOLLOWERS = {
   work: workFollower,
   designs: designFollower,
   decisions: decisionFollower,
+  insights: insightsFollower,
   observations: observationFollower,
   programs: programFollower,
   productions: productionFollower,

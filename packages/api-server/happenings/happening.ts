@@ -32,6 +32,10 @@ export interface Happenings {
   discussion: {
     closed: Thing
   }
+  /** Of an agent. */
+  turn: {
+    ended: Thing
+  }
   workingFolder: {
     /** For an initiative. */
     chosen: Thing & { before: string | null; after: string }

@@ -8,6 +8,7 @@ import { buildCases } from './testing/builds.ts'
 import { caseCases } from './testing/cases.ts'
 import { decisionCases } from './testing/decisions.ts'
 import { designCases } from './testing/designs.ts'
+import { insightsCases } from './testing/insights.ts'
 import { observationCases } from './testing/observations.ts'
 import { productionCases } from './testing/productions.ts'
 import { programCases } from './testing/programs.ts'
@@ -22,6 +23,7 @@ const CASES: { [Name in keyof typeof FOLLOWERS]: CasesOf<(typeof FOLLOWERS)[Name
   work: workCases,
   designs: designCases,
   decisions: decisionCases,
+  insights: insightsCases,
   observations: observationCases,
   programs: programCases,
   productions: productionCases,

@@ -10,16 +10,20 @@ import { measure } from './measure.ts'
 import { metricSource, readMetrics } from './metric-source.ts'
 import type { InsightSnapshot, InsightsState, MetricReading } from './records.ts'
 
-/** Of the founder's own, and as many of those that came by themselves: none pushes out the others. */
+/**
+ * Of the founder's own, and as many of those that came by themselves: none pushes out the others, nor do the same days
+ * that were read again and again while agents put numbers on record.
+ */
 const KEPT_IN_SIGHT = 50
 
 export const getInsights = inWorkspace.query(({ ctx: { store, workspace } }): InsightsState => {
   const source = metricSource(store, workspace.id)
   const history = store.all<InsightsState['history'][number]>(
     `SELECT id, createdAt, title FROM (
-       SELECT rowid AS place, id, created_at AS createdAt, title,
-         row_number() OVER (PARTITION BY tags LIKE '%"${DAILY}"%' ORDER BY rowid DESC) AS nth
+       SELECT max(rowid) AS place, id, created_at AS createdAt, title,
+         row_number() OVER (PARTITION BY tags LIKE '%"${DAILY}"%' ORDER BY max(rowid) DESC) AS nth
        FROM artifacts WHERE workspace_id = ? AND type = '${SNAPSHOT}' AND tags NOT LIKE '%"${EVIDENCE}"%'
+       GROUP BY iif(tags LIKE '%"${DAILY}"%', title, id)
      ) WHERE nth <= ${KEPT_IN_SIGHT} ORDER BY place DESC`,
     workspace.id,
   )

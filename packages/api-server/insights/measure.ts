@@ -28,7 +28,7 @@ export async function measure(
   tags?: string[],
 ): Promise<InsightSnapshot> {
   const { store } = services
-  const { captured, unread } = await readMetrics(services, workspaceId, query)
+  const { captured, unread } = await readMetrics(services, workspaceId, query, true)
   const { readings } = captured.result
   const isReplacing = latestSnapshot(store, workspaceId) !== null
   const isEmpty = readings.every(({ status }) => status === 'unavailable')
@@ -48,7 +48,7 @@ export async function measure(
 export const catchUpInsights = inWorkspace.mutation(({ ctx }) => catchUpInsightsOnce(ctx, ctx.workspace.id))
 
 /** As many as a founder can capture. */
-const MOST_AT_ONCE = 32
+export const MOST_AT_ONCE = 32
 
 const unlessRefused = (cause: unknown) => {
   if (!(cause instanceof Refusal)) throw cause
@@ -77,15 +77,8 @@ async function catchUp(services: Services, workspaceId: string): Promise<void> {
   const latest = latestSnapshot(store, workspaceId)
   const source = metricSource(store, workspaceId)
   if (!latest || !source) return
-  const { period: before, metricIds, splits, comparison } = latest.query
-  const timezone = timezoneOf(store, workspaceId)
-  const days = insightDayCount(insightPeriodDates(before))
-  const completed = completedDays(days, store.now(), timezone)
-  const endOf = ({ end }: InsightPeriod) => Date.parse(end)
-  const isOver = endOf(before) <= endOf(completed)
-  // Of a month that wasn't over, the days up to then are known.
-  const knownUntil = Math.min(endOf(before), endOf(completedDays(1, new Date(latest.capturedAt), timezone)))
-  const hasNewDays = knownUntil < endOf(completed)
+  const { metricIds, splits } = latest.query
+  const { period, comparison, knownUntil, hasNewDays } = wayOn(store, workspaceId, latest)
   const isChanged = isOfAnother(latest.source, source.system) || isRedefined(latest, source)
   if (!hasNewDays && !isChanged && !isWholeNow(store, workspaceId, latest, knownUntil)) return
   const read = (metricIds: string[]) =>
@@ -94,9 +87,9 @@ async function catchUp(services: Services, workspaceId: string): Promise<void> {
       workspaceId,
       insightQuery.parse({
         metricIds,
-        period: hasNewDays && isOver ? completed : before,
+        period,
         splits,
-        comparison: { mode: comparison.mode === 'custom' ? 'previous_period' : comparison.mode },
+        comparison,
       }),
       [DAILY],
     )
@@ -111,6 +104,25 @@ async function catchUp(services: Services, workspaceId: string): Promise<void> {
   })
   // Agents may have put nothing on record since; that is no failure of a source.
   await (source.system ? caughtUp : caughtUp.catch(unlessRefused))
+}
+
+/** The days that follow those of a measurement, or the same ones while they aren't over. */
+export function wayOn(store: Store, workspaceId: string, { capturedAt, query }: InsightSnapshot) {
+  const { period: before, comparison } = query
+  const timezone = timezoneOf(store, workspaceId)
+  const days = insightDayCount(insightPeriodDates(before))
+  const completed = completedDays(days, store.now(), timezone)
+  const endOf = ({ end }: InsightPeriod) => Date.parse(end)
+  const isOver = endOf(before) <= endOf(completed)
+  // Of a month that wasn't over, the days up to then are known.
+  const knownUntil = Math.min(endOf(before), endOf(completedDays(1, new Date(capturedAt), timezone)))
+  const hasNewDays = knownUntil < endOf(completed)
+  return {
+    period: hasNewDays && isOver ? completed : before,
+    comparison: { mode: comparison.mode === 'custom' ? ('previous_period' as const) : comparison.mode },
+    knownUntil,
+    hasNewDays,
+  }
 }
 
 const isRedefined = ({ definitions }: InsightSnapshot, { metrics }: MetricSource) =>

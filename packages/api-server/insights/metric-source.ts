@@ -35,8 +35,16 @@ export interface Unread {
   why: string
 }
 
-/** What agents put on record is read also while the tool server is away; `unread` then says what is missing. */
-export async function readMetrics(services: Services, workspaceId: string, question: MetricQuestion) {
+/**
+ * What agents put on record is read also while the tool server is away; `unread` then says what is missing. With
+ * `isUpToNow`, what is true at one moment is read as it stands today.
+ */
+export async function readMetrics(
+  services: Services,
+  workspaceId: string,
+  question: MetricQuestion,
+  isUpToNow = false,
+) {
   const { store } = services
   const source = metricSource(store, workspaceId)
   if (!source) throw new Refusal('PRECONDITION_FAILED', 'There are no metrics to read yet.')
@@ -56,7 +64,8 @@ export async function readMetrics(services: Services, workspaceId: string, quest
   const read = outside.length
     ? await readConnected(services, connected!, { ...question, metricIds: outside }).catch(away)
     : { generatedAt: store.now().toISOString(), readings: [] }
-  const readings = [...read.readings, ...readRecorded(store, workspaceId, { ...query, metricIds: own })]
+  const recorded = readRecorded(store, workspaceId, { ...query, metricIds: own }, isUpToNow)
+  const readings = [...read.readings, ...recorded]
   const { label, system } = source
   const captured = { source: { label, system }, query, definitions, result: { ...read, readings } }
   return { captured, unread: unread as Unread | null }

@@ -334,3 +334,35 @@ it('measures a month that isn’t over anew for the days before today, not for e
   expect(await adds(5, '2026-05-20T11:00:00Z')).toBe(0)
   expect(await adds(6, '2026-05-19T08:00:00Z')).toBe(1)
 })
+
+it('shows under Metrics what agents put on record, once their turn is over', async () => {
+  today = '2026-06-10T12:00:00Z'
+  const company = await founderAtWork({ now: () => new Date(today) })
+  try {
+    const own = { workspaceSlug: company.workspaceSlug }
+    const kept = { description: '', format: 'count', goodDirection: 'up' }
+    const orders = { ...kept, label: 'Orders', aggregation: 'total' }
+    const customers = { ...kept, label: 'Customers', aggregation: 'snapshot' }
+    const shownAfter = async (...readings: Record<string, unknown>[]) => {
+      const { sessionId } = await company.founder.startMission({ ...own, objective: 'Count' })
+      await company.agent.reports(
+        sessionId,
+        ...readings.map(reading => calls('record_reading', { source: 'Founder', ...reading })),
+      )
+      await company.agent.ends(sessionId)
+      const { snapshot, history } = await company.founder.getInsights(own)
+      return [snapshot?.result.readings.map(({ value }) => value), history.length]
+    }
+    expect(await shownAfter()).toEqual([undefined, 0])
+    // Only today is known: so it is shown.
+    expect(await shownAfter({ metric: orders, value: 4, observedAt: '2026-06-10T11:00:00Z' })).toEqual([
+      [4],
+      1,
+    ])
+    today = '2026-06-11T12:00:00Z'
+    expect(await shownAfter({ metric: customers, value: 117, observedAt: today })).toEqual([[4, 117], 1])
+    expect(await shownAfter({ metric: customers, value: 118, observedAt: today })).toEqual([[4, 118], 1])
+  } finally {
+    await company.close()
+  }
+})

@@ -1,6 +1,7 @@
 // The metrics that a company keeps in Quorvane itself: numbers that agents found, each with where it is from.
 import {
   addDays,
+  dayIn,
   type InsightPeriod,
   type InsightQuery,
   insightPeriodDates,
@@ -40,10 +41,15 @@ export function recordedMetric(store: Store, id: string): MetricDefinition | nul
   return row ? definitionOf(row) : null
 }
 
-export const readRecorded = (store: Store, workspaceId: string, query: InsightQuery): MetricReading[] =>
+export const readRecorded = (
+  store: Store,
+  workspaceId: string,
+  query: InsightQuery,
+  isUpToNow = false,
+): MetricReading[] =>
   recordedMetrics(store, workspaceId)
     .filter(metric => query.metricIds.includes(metric.id))
-    .map(metric => readingOf(store, metric, query))
+    .map(metric => readingOf(store, metric, query, isUpToNow))
 
 /** Why a metric has no value. */
 export const nothing = (metricId: string, note: string): MetricReading => ({
@@ -58,12 +64,17 @@ function readingOf(
   store: Store,
   metric: MetricDefinition,
   { period, comparison, filters }: InsightQuery,
+  isUpToNow: boolean,
 ): MetricReading {
   if (Object.keys(filters).length)
     return nothing(metric.id, 'This metric is recorded as a whole and can’t be filtered.')
   // What is measured at one moment is whole at once; anything else grows until the period is over.
   const isOver = ({ end }: { end: string }) => isPointInTime(metric) || new Date(end) <= store.now()
-  const rows = readingsWithin(store, metric, period)
+  const rows = readingsWithin(
+    store,
+    metric,
+    isUpToNow && isPointInTime(metric) ? withToday(period, store.now()) : period,
+  )
   const last = rows.at(-1)
   if (!last) return nothing(metric.id, whyNothing(store, metric, period))
   const before = comparedPeriod(period, comparison)
@@ -81,6 +92,13 @@ function readingOf(
     series: dailyPoints(metric, period, rows, isOver),
     ...(compared && { comparison: compared }),
   }
+}
+
+/** Who looks at the days up to yesterday wants to know how many customers there are, not how many there were. */
+function withToday(period: InsightPeriod, now: Date): InsightPeriod {
+  const day = dayIn(now, period.timezone)
+  const { start, end } = periodOf({ from: day, to: day }, period.timezone)
+  return Date.parse(period.end) === Date.parse(start) ? { ...period, end } : period
 }
 
 /** Whoever sees a number of today or of a whole month on the home screen looks for it under the last seven days. */

@@ -1,5 +1,6 @@
 import { type ConversationRow, conversationById, nameOf } from '../conversations/conversation.ts'
 import { roomOf, routeOf } from '../conversations/room.ts'
+import { happened } from '../happenings/happening.ts'
 import { notify, settle } from '../notifications/notify.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { firstLine, replyOfTurn } from './last-reply.ts'
@@ -50,6 +51,7 @@ export function endTurn(store: Store, touch: Touch, runId: string, told: TurnEnd
     `DELETE FROM conversation_events WHERE conversation_id = ? AND type = 'thinking'`,
     run.conversation_id,
   )
+  happened(store, touch, 'turn', 'ended', run)
   room.turnChanged?.(store, touch, conversation)
   withdrawPrompts(store, touch, run)
   const { quiet, route } = room.ended?.(store, conversation, run, end) ?? {}

@@ -1,0 +1,69 @@
+import {
+  addDays,
+  completedDays,
+  type DateRange,
+  type InsightPeriod,
+  insightQuery,
+  periodOf,
+} from '@quorvane/operating-contracts'
+import { timezoneOf } from '../account/clock.ts'
+import type { Follower } from '../happenings/happening.ts'
+import type { Store, Touch } from '../store/store.ts'
+import { DAILY, latestSnapshot, saveSnapshot } from './insight-snapshot.ts'
+import { pinnedMetrics } from './latest-readings.ts'
+import { MOST_AT_ONCE, wayOn } from './measure.ts'
+import { metricSource } from './metric-source.ts'
+import { readRecorded } from './recorded-metrics.ts'
+import { daysOf, type ReadingRow } from './recorded-readings.ts'
+
+/**
+ * Metrics shows what an agent says that it put on record, and not only once the founder has it read. Where a tool server
+ * has to be asked as well, the clock does so.
+ */
+function measureRecorded(
+  store: Store,
+  touch: Touch,
+  { id, workspace_id }: { id: string; workspace_id: string },
+) {
+  const newest = store.get<ReadingRow>(
+    'SELECT * FROM readings WHERE workspace_id = ? AND run_id = ? ORDER BY observed_at DESC LIMIT 1',
+    workspace_id,
+    id,
+  )
+  const source = metricSource(store, workspace_id)
+  if (!newest || !source || source.system !== null) return
+  const { label, system, metrics } = source
+  const timezone = timezoneOf(store, workspace_id)
+  const latest = latestSnapshot(store, workspace_id)
+  const { period, comparison } = latest
+    ? wayOn(store, workspace_id, latest)
+    : { period: completedDays(7, store.now(), timezone), comparison: { mode: 'previous_period' as const } }
+  const ids = new Set([...pinnedMetrics(store, workspace_id), ...metrics.map(metric => metric.id)])
+  const metricIds = [...ids].slice(0, MOST_AT_ONCE)
+  const read = (period: InsightPeriod) => {
+    const query = insightQuery.parse({ metricIds, period, comparison })
+    return { query, readings: readRecorded(store, workspace_id, query, true) }
+  }
+  const usual = read(period)
+  const isKnown = usual.readings.some(({ status }) => status !== 'unavailable')
+  const { query, readings } = isKnown ? usual : read(periodOf(weekWith(daysOf(newest, timezone)), timezone))
+  saveSnapshot(
+    store,
+    touch,
+    workspace_id,
+    {
+      source: { label, system },
+      query,
+      definitions: metrics.filter(metric => metricIds.includes(metric.id)),
+      result: { generatedAt: store.now().toISOString(), readings },
+    },
+    [DAILY],
+  )
+}
+
+const weekWith = ({ from, to }: DateRange): DateRange => {
+  const week = addDays(to, -6)
+  return { from: from < week ? from : week, to }
+}
+
+export const insightsFollower = { turn: { ended: measureRecorded } } satisfies Follower
