@@ -345,6 +345,15 @@ it('looks again for an agent tool that was missing', async () => {
   expect(await runtimes()).toMatchObject({ claude: true, default: { engine: 'claude' } })
 })
 
+it('waits for a device that is only just signing on before it says that there is none', async () => {
+  await server.close()
+  server = await startTestServer({ folder, runnerGraceMs: 20_000 })
+  const told = client().getNativeRuntimes.query()
+  await settled()
+  await connectAs()
+  expect((await told).availability).toBe('online')
+})
+
 it('tells the device that draws a design now, though the one before it is back with the same', async () => {
   const mac = await working()
   const design = async () => {

@@ -2,6 +2,7 @@
 // holds the work, and ends what no device can do with a sentence that says what to do. It keeps nothing that
 // matters: what waits is in the records, so a restart loses no work.
 import { randomUUID } from 'node:crypto'
+import { setTimeout as pause } from 'node:timers/promises'
 import { Refusal } from '../refusal.ts'
 import { ownerOf } from '../store/owned.ts'
 import { isStorageFault, type Store } from '../store/store.ts'
@@ -54,6 +55,11 @@ export class RunnerHub implements Runners {
 
   deviceOf(accountId: string, home?: Home): DeviceInfo | undefined {
     return this.#worker(accountId, home)?.info
+  }
+
+  async arrival(accountId: string) {
+    const until = Date.now() + this.#patience.forDevice
+    while (!this.#closed && !this.deviceOf(accountId) && Date.now() < until) await pause(100)
   }
 
   connected(accountId: string, deviceId: string): DeviceInfo | undefined {

@@ -35,6 +35,8 @@ function worksForAnother({ runners, store, mayRunAgents }: Services, account: Ac
 }
 
 export const getNativeRuntimes = signedIn.query(async ({ ctx }): Promise<NativeRuntimes> => {
+  // A founder who has just signed in sees the window before its own device has signed on.
+  await ctx.runners.arrival(ctx.account.id)
   await lookAgain(ctx, ctx.account.id)
   const device = ctx.runners.deviceOf(ctx.account.id)
   const another = device ? undefined : worksForAnother(ctx, ctx.account)

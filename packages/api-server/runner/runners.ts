@@ -44,6 +44,8 @@ export interface Runners {
    * its kind, else the newest. One without capabilities only finishes what it has in hand.
    */
   deviceOf(accountId: string, home?: Home): DeviceInfo | undefined
+  /** Until a device is there, or would be if one were only just connecting. */
+  arrival(accountId: string): Promise<void>
   /** One device while it is connected. */
   connected(accountId: string, deviceId: string): DeviceInfo | undefined
   /** What one device hears for as long as it stays connected. */

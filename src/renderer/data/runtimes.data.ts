@@ -13,6 +13,8 @@ export function useNativeRuntimes() {
     useTRPC().getNativeRuntimes.queryOptions(undefined, {
       staleTime: FRESH_FOR,
       refetchInterval: query => isOffline(query.state.data) && OFFLINE_CHECK,
+      // It waits for a device that is just signing on.
+      trpc: { context: { slow: true } },
     }),
   )
   const lacksTool = Boolean(data) && !data?.default && !isOffline(data)
