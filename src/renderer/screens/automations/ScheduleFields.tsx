@@ -8,7 +8,7 @@ import { Switch } from '../../components/Switch.tsx'
 import { Tabs } from '../../components/Tabs.tsx'
 import { useScheduleZone } from '../../data/account.data.ts'
 import { weekdayLabel } from '../../data/automations.model.ts'
-import { EVERY_DAY, sameDays, WEEKDAYS, WORK_DAYS } from '../../data/schedule.model.ts'
+import { describeDays, EVERY_DAY, sameDays, WEEKDAYS, WORK_DAYS } from '../../data/schedule.model.ts'
 import { QUARTER_HOURS } from '../../lib/clock.ts'
 import { otherClock } from '../../lib/dates.ts'
 import styles from './AutomationEditor.module.css'
@@ -58,6 +58,7 @@ export function ScheduleFields({ draft, onChange }: DraftFieldsProps) {
           ))}
         </fieldset>
       )}
+      {pressed === 'custom' && days.length > 0 && <p className={styles.note}>{inWords(days)}</p>}
       <div className={styles.field}>
         <span className={styles.caption}>Time</span>
         <TimeSelect value={time} onChange={next => change({ time: next })} />
@@ -70,6 +71,12 @@ export function ScheduleFields({ draft, onChange }: DraftFieldsProps) {
       )}
     </>
   )
+}
+
+/** Whoever presses “Fri” while all are chosen takes it away. */
+function inWords(days: number[]): string {
+  const others = EVERY_DAY.filter(day => !days.includes(day))
+  return others.length === 1 ? `Every day except ${describeDays(others)}` : describeDays(days)
 }
 
 /** Whose time of day it is, where this device shows another one. */

@@ -197,6 +197,17 @@ it('keeps a custom schedule until another is chosen', async () => {
   expect(called('saveAutomation')[0]?.input).toMatchObject({ config: { cronExpression: '0 8 * * 2' } })
 })
 
+it('says on which days an agent runs once one of all is pressed', async () => {
+  const { user } = edit(
+    automation('Digest', {
+      config: { ...common, name: 'Digest', kind: 'scheduled', cronExpression: '0 8 * * *' },
+    }),
+  )
+  await user.click(await button('Custom'))
+  await user.click(await button('Fri'))
+  expect(screen.getByText('Every day except Fridays')).toBeVisible()
+})
+
 it('keeps edits while the founder looks elsewhere, and never turns a paused agent on again', async () => {
   const first = edit(automation('Digest'))
   await first.user.type(await screen.findByRole('textbox', { name: 'Prompt' }), ' Twice.')
