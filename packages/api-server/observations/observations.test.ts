@@ -749,6 +749,7 @@ it('belongs to the initiative whose agent prepared it, and starts when the found
     use(runId, 'plan_observation', {
       name: 'Bookings after the release',
       question,
+      startsOn: '2026-03-09',
       measures: [{ label: 'Paid bookings', role: 'outcome', metricId }],
     }) as Promise<{ observationId: string }>
   const { observationId: id } = await plan('Did it hlep?')
@@ -765,7 +766,7 @@ it('belongs to the initiative whose agent prepared it, and starts when the found
   expect(await setup()).toMatchObject([{ status: 'active' }])
   expect((await read(id)).config).toMatchObject({
     ours: 'kept',
-    observation: { revision: 2, startedAt: '2026-03-10T00:00:00.000Z' },
+    observation: { revision: 2, startedAt: '2026-03-09T00:00:00.000Z' },
   })
   await expect(plan('Did it help much?')).rejects.toThrow('the founder changes it under Observe')
 })

@@ -4,6 +4,7 @@ import {
   metricId,
   newMeasure,
   newObservation,
+  startOfDay,
 } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { timezoneOf } from '../account/clock.ts'
@@ -19,6 +20,12 @@ const plan = z.object({
   name: z.string().trim().min(1).max(120),
   question: z.string().trim().min(1).max(12_000).describe('What is to be found out, and how to judge it.'),
   successCriteria: z.string().max(12_000).default(''),
+  startsOn: z.iso
+    .date()
+    .optional()
+    .describe(
+      'The day on which what is watched was released, if it was. Without it the founder has to choose the day before they can start.',
+    ),
   decideBy: z.iso.date().optional(),
   everyDays: z.int().min(1).max(365).default(7),
   measures: z
@@ -52,12 +59,14 @@ export const planObservation = agentTool({
     const workspaceId = conversation.workspace_id
     const known = metricSource(store, workspaceId)?.metrics ?? []
     const { engine, model } = conversation
+    const timezone = timezoneOf(store, workspaceId)
     const config = newObservation(
-      { name, guidance: question, engine, model, timezone: timezoneOf(store, workspaceId) },
+      { name, guidance: question, engine, model, timezone },
       {
         missionId: conversation.id,
         cadence: { everyDays, mode: 'adaptive' },
         successCriteria: rest.successCriteria,
+        startedAt: rest.startsOn ? startOfDay(rest.startsOn, timezone).toISOString() : null,
         decideBy: rest.decideBy ?? null,
         measures: measures.map(({ label, metricId = null, days, target, ...measure }) => {
           const metric = known.find(one => one.id === metricId)

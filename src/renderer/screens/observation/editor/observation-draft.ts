@@ -1,19 +1,29 @@
 import type { Measure, MetricDefinition, ObservationConfig } from '@quorvane/api-server'
 import { dayIn, newMeasure, newObservation, startOfDay } from '@quorvane/operating-contracts'
 import { sessionDefaults } from '../../../data/session-models.ts'
+import { deviceZone } from '../../../lib/dates.ts'
 
 const numbered = (index: number) => `Measure ${index + 1}`
 
 export const measureAfter = (measures: Measure[]) => newMeasure(numbered(measures.length))
 
-/** With a metric it begins with a measure of it. */
+/** With a metric it begins with a measure of it, today. */
 export const newConfig = (missionId: string | null, metricId: string | null = null) =>
   newObservation(
     { name: '', guidance: '', ...sessionDefaults('claude', 'basic'), timezone: 'UTC' },
-    { missionId, measures: metricId ? [newMeasure(numbered(0), { metricId })] : [] },
+    metricId
+      ? {
+          missionId,
+          measures: [newMeasure(numbered(0), { metricId })],
+          startedAt: startOf(dayIn(new Date(), deviceZone()), 'UTC'),
+        }
+      : { missionId },
   )
 
-/** Names the definition under which a metric was chosen, also when the catalog came later than the choice. */
+/**
+ * Names the definition under which a metric was chosen, also when the catalog came later than the choice. What begins with
+ * a metric asks about it, unless the founder asks something else.
+ */
 export function withVersions(config: ObservationConfig, catalog: MetricDefinition[] = []): ObservationConfig {
   const { measures } = config.observation
   const completed = measures.map((measure, index) => {
@@ -22,7 +32,13 @@ export function withVersions(config: ObservationConfig, catalog: MetricDefinitio
     const isUnnamed = measure.label === numbered(index)
     return { ...measure, definitionVersion: metric.version, ...(isUnnamed && { label: metric.label }) }
   })
-  return { ...config, observation: { ...config.observation, measures: completed } }
+  const [first] = completed
+  const isWatched = !config.name && !config.guidance && first && first !== measures[0]
+  const question = isWatched && {
+    name: first.label.slice(0, 120),
+    guidance: 'Does this change clearly? If so, why?',
+  }
+  return { ...config, ...question, observation: { ...config.observation, measures: completed } }
 }
 
 /** What an observation lacks before it can start. */
