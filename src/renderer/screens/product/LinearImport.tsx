@@ -126,6 +126,17 @@ function ImportControls({ teams }: { teams: LinearConnection['metadata']['teams'
       {page && (
         <>
           {page.issues.length === 0 && <p className={styles.note}>No issues on this page.</p>}
+          {page.issues.length > 1 && (
+            <CheckField
+              label="Select all"
+              checked={page.issues.every(({ id }) => selected.includes(id))}
+              disabled={busy}
+              onChange={all => {
+                setSelected(all ? page.issues.map(({ id }) => id) : [])
+                setOperationId(newOperation())
+              }}
+            />
+          )}
           <div className={styles.issues}>
             {page.issues.map(({ id, identifier, title, stateType, omittedDescriptionCharacters }) => (
               <CheckField
