@@ -73,13 +73,13 @@ function NoSource() {
       <Empty
         title="Your tool server offers no metrics yet"
         action={
-          <LinkButton to={CONNECTION} variant="primary">
-            Open its connection
+          <LinkButton to="/automations/new" variant="primary">
+            Create an agent
           </LinkButton>
         }
       >
         The company MCP server is connected. Its metrics stand here once it offers some, and so do numbers
-        that your agents put on record.
+        that your agents put on record: create one that finds the number that matters.
       </Empty>
     )
   return (

@@ -81,7 +81,7 @@ function Connected({ connection, onEdit }: { connection: CompanyMcpConnection; o
           note={
             lastCheck.capabilities.includes('metrics')
               ? 'Read once a day, and whenever you refresh them'
-              : 'Not offered by this server'
+              : 'Not offered by this server. Your agents can put numbers on record without it'
           }
         />
         <Setting label="For its developers">

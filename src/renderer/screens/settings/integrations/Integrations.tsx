@@ -26,7 +26,7 @@ const DETAILS = {
   },
   postgres: {
     title: 'Postgres databases',
-    about: 'Your company’s records, only read',
+    about: 'Records that operations change. Agents read no numbers there',
     Icon: Database,
     Detail: PostgresDetail,
   },

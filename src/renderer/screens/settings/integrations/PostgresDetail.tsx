@@ -28,7 +28,7 @@ export function PostgresDetail() {
               }
             >
               Before an operation changes a customer or a booking, you see the record as it stands now. It is
-              read here.
+              read here. Agents can’t look up anything else in it, such as numbers.
             </Empty>
           )
         }
