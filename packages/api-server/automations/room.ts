@@ -1,15 +1,18 @@
 import { caseSituation } from '../cases/case-situation.ts'
-import { caseOf, isOfClosedCase, touchCaseOf } from '../cases/investigation.ts'
+import { caseOf, isOfClosedCase, reportedIn, touchCaseOf } from '../cases/investigation.ts'
 import { reportCase } from '../cases/report-case-tool.ts'
 import { COMPANY_TOOLS } from '../company-tools.ts'
+import type { ConversationRow } from '../conversations/conversation.ts'
 import type { Room } from '../conversations/room.ts'
 import { leavesWork } from '../decisions/goes-on-from.ts'
 import { metricsContext } from '../insights/metrics-context.ts'
 import { recordReading } from '../insights/record-reading-tool.ts'
 import { salesContext } from '../sales/sales-context.ts'
 import { saveLeadTool } from '../sales/save-sales-tools.ts'
+import type { Store } from '../store/store.ts'
 import { supportNotes } from '../support-notes/notes-given.ts'
 import { saveSupportNotes } from '../support-notes/save-support-notes-tool.ts'
+import type { RunRow } from '../turns/run.ts'
 import { automationOf, chosenTool } from './automation.ts'
 import { automation } from './instructions.ts'
 import { keepBrief } from './keep-brief.ts'
@@ -64,6 +67,13 @@ export const automationRoom: Room = {
   },
   ended: (store, conversation, run, end) => ({
     quiet: restAfter(store, conversation, run, end),
-    route: end.status === 'Completed' && keepBrief(store, conversation, run.id) ? '/brief' : undefined,
+    route: end.status === 'Completed' ? resultOf(store, conversation, run) : undefined,
   }),
+}
+
+/** Where the founder reads what came of a run, when that isn't the run itself. */
+function resultOf(store: Store, conversation: ConversationRow, { id }: RunRow): string | undefined {
+  if (keepBrief(store, conversation, id)) return '/brief'
+  const caseId = reportedIn(store, id)
+  return caseId && `/operations?case=${caseId}`
 }

@@ -274,7 +274,12 @@ it('names a case without a subject by its first sentence, wherever it is pointed
   expect((await founder.listAutomations({ workspaceSlug })).supportReviews).toMatchObject([{ title }])
   // Whoever writes the brief knows of it, too.
   const { text } = companySituation(store, { workspace_id: other.workspace.id } as ConversationRow)!
-  expect(text).toContain(`[${title}](/automations/runs/${executionId})`)
+  expect(text).toContain(`[${title}](/operations/cases/${caseId})`)
+  const news = async () => (await founder.listNotifications({ workspaceId: other.workspace.id })).items[0]
+  expect(await news()).toMatchObject({ route: `/operations?case=${caseId}`, readAt: null })
+  // Who answers the agent in the room of its run has read it.
+  await founder.replyToAutomation({ workspaceSlug, runId: executionId, message: 'Which map?' })
+  expect(await news()).toMatchObject({ readAt: expect.any(String) })
   // Its words may say “tomorrow”.
   expect(text).toMatch(/a customer’s case, \w{3},? \d+ \w+/)
   const { sessionId } = await founder.startMission({ workspaceSlug, objective: 'Maps', caseId })

@@ -41,6 +41,14 @@ export function beginInvestigation(
 export const caseOf = (store: Store, { id }: Pick<ConversationRow, 'id'>): string | null =>
   store.get<{ case_id: string }>('SELECT case_id FROM investigations WHERE id = ?', id)?.case_id ?? null
 
+/** The case in which the founder finds what this run reported, with the letter and the answer to it. */
+export const reportedIn = (store: Store, runId: string): string | undefined =>
+  store.get<{ id: string }>(
+    `SELECT s.id FROM runs r JOIN investigations i ON i.id = r.conversation_id JOIN cases s ON s.id = i.case_id
+     WHERE r.id = ? AND s.triage ->> '$.automationRunId' = r.id`,
+    runId,
+  )?.id
+
 /** A case shows how far the support agent is with it, but not each of its words. */
 export function touchCaseOf(
   store: Store,

@@ -63,7 +63,8 @@ export function endTurn(store: Store, touch: Touch, runId: string, told: TurnEnd
       title: `${WORDS[status]}${nameOf(conversation)}`,
       body: error ?? firstLine(replyOfTurn(store, run)),
       route: route ?? routeOf(conversation, runId),
-      ...(status === 'AwaitingInput' && { waitsFor: conversation.id }),
+      // What stands elsewhere is read there, or here by whoever goes on with it.
+      ...((status === 'AwaitingInput' || route) && { waitsFor: conversation.id }),
     })
   }
   // What answers nothing is no reason to go on for an agent that can't without the founder's answer.

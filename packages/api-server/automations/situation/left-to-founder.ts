@@ -46,10 +46,10 @@ export function customersWaiting(
   )!
   const others = count - reviews.length
   return [
-    ...reviews.map(({ runId, caseId, title, summary, at }) => {
+    ...reviews.map(({ caseId, title, summary, at }) => {
       // Its agent may have said days ago that the answer need only be sent.
       const late = threadFieldOf(store, caseId)?.limit
-      return `[${title}](/automations/runs/${runId}), a customer’s case, ${clock(at)}: ${summary}${late ? ` (${late})` : ''}`
+      return `[${title}](/operations/cases/${caseId}), a customer’s case, ${clock(at)}: ${summary}${late ? ` (${late})` : ''}`
     }),
     ...(others
       ? [

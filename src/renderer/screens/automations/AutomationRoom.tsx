@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef } from 'react'
 import { Link, useNavigate, useParams } from 'react-router'
-import { Button } from '../../components/Button.tsx'
+import { Button, LinkButton } from '../../components/Button.tsx'
 import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
 import { Room } from '../../components/layout/Room.tsx'
 import { TopBar } from '../../components/layout/TopBar.tsx'
@@ -89,9 +89,9 @@ function OpenRoom({
           right={
             <>
               {caseId && (
-                <Link to={`/operations/cases/${caseId}`} className={styles.link}>
+                <LinkButton variant="primary" to={`/operations/cases/${caseId}`}>
                   Review case & drafts →
-                </Link>
+                </LinkButton>
               )}
               {(active || sending) && (
                 <Button busy={stopping} busyLabel="Stopping…" onClick={stop}>

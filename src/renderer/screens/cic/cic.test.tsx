@@ -255,13 +255,15 @@ it('tells what changed since yesterday, each place once, without what waits', ()
     [
       row('newest', { createdAt: at(3, 9), route: '/build/b1?review=x' }),
       row('older of the same', { createdAt: at(3, 8), route: '/build/b1' }),
+      row('a case', { createdAt: at(3, 8), route: '/operations?case=a' }),
+      row('another case', { createdAt: at(3, 8), route: '/operations?case=b' }),
       row('asks', { createdAt: at(3, 8), kind: 'approval_pending' }),
       row('yesterday morning', { createdAt: at(2, 0) }),
       row('the day before', { createdAt: at(1, 23) }),
     ],
     new Date(2026, 2, 3, 10),
   )
-  expect(news.map(({ title }) => title)).toEqual(['newest', 'yesterday morning'])
+  expect(news.map(({ title }) => title)).toEqual(['newest', 'a case', 'another case', 'yesterday morning'])
 })
 
 it('hides no failure behind what another thing on the same screen brought', () => {

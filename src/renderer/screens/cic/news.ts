@@ -11,9 +11,9 @@ export interface News {
 /** What waits for the founder stands above already. */
 const WAITS = /_pending$|^design_ready$/
 
-/** Several things may have one screen: what went wrong with one isn't mended by what another brought. */
+/** Several things may have one screen, as customers' cases do: what went wrong with one isn't mended by what another brought. */
 const placeOf = ({ kind, route }: NotificationRecord) =>
-  kind.endsWith('_failed') ? route : route.replace(/\?.*/, '')
+  kind.endsWith('_failed') ? route : route.replace(/\?(?!case=).*/, '')
 
 /** What happened since yesterday morning, the newest first and each place once. */
 export function newsSinceYesterday(items: readonly NotificationRecord[], now = new Date()): News[] {
