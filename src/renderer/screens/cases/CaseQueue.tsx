@@ -1,6 +1,6 @@
 import { NotebookText, RefreshCw } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import { Link } from 'react-router'
+import { Link, useLocation } from 'react-router'
 import { Button, IconButton, LinkButton } from '../../components/Button.tsx'
 import { SearchField } from '../../components/FilterBar.tsx'
 import { PageTitle } from '../../components/PageTitle.tsx'
@@ -30,9 +30,11 @@ const ORDERS = [
 
 function useCaseView(workspaceId: string | null) {
   const key = workspaceId && `qv:cx-inbox-view:${workspaceId}`
+  // A link may lead to those that it counts.
+  const { state } = useLocation()
   const [view, setView] = useState<View>(() => {
-    const stored = key && readStored(key)
-    return stored === 'needs_me' || stored === 'resolved' ? stored : 'open'
+    const wanted = (state as { view?: string } | null)?.view ?? (key && readStored(key))
+    return wanted === 'needs_me' || wanted === 'resolved' ? wanted : 'open'
   })
   return [
     view,

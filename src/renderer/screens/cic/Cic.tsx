@@ -17,6 +17,7 @@ import styles from './Cic.module.css'
 import { ObserveAttention } from './ObserveAttention.tsx'
 import { useCicOverview } from './overview.data.ts'
 import { SinceYesterday } from './SinceYesterday.tsx'
+import { CustomersLink, customersWords } from './Waiting.tsx'
 
 /** Home in one look: what waits for the founder, what moves on without them, and what changed since yesterday. */
 export function Cic() {
@@ -44,9 +45,7 @@ export function Cic() {
                   <div className={styles.attention}>
                     {customers > 0 && (
                       <p>
-                        <Link to="/operations" className={styles.all}>
-                          {customersWords(customers)}
-                        </Link>
+                        <CustomersLink customers={customers} />
                       </p>
                     )}
                     <DecisionQueue amongOthers={attention.length + customers > 0} />
@@ -78,8 +77,6 @@ export function Cic() {
 }
 
 const [WAITING, MOVING, CHANGED] = ['home-waiting', 'home-moving', 'home-changed']
-
-const customersWords = (customers: number) => `${counted(customers, 'customer case')} waiting for you`
 
 function waitingWords(waiting: number, putOff: number, customers: number) {
   if (waiting) return `${counted(waiting, 'thing')} for you to decide`

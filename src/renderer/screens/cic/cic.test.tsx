@@ -1,8 +1,10 @@
 import { screen, waitFor } from '@testing-library/react'
+import { useLocation } from 'react-router'
 import { expect, it } from 'vitest'
 import type { Answers } from '../../testing/api-stub.ts'
 import { actionRecord, buildRecord, missionSummary, READY_RUNTIMES } from '../../testing/records.ts'
 import { renderScreen } from '../../testing/render-screen.tsx'
+import { Operations } from '../cases/Operations.tsx'
 import { Cic } from './Cic.tsx'
 import { newsSinceYesterday } from './news.ts'
 import { buildCicOverview } from './overview.ts'
@@ -144,6 +146,19 @@ it('does not say that nothing waits while customers do', async () => {
   expect(screen.getByRole('button', { name: words })).toBeVisible()
   await waitFor(() => expect(screen.queryByText('Loading decisions…')).toBeNull())
   expect(screen.queryByText('Nothing waiting on you.')).toBeNull()
+})
+
+it('opens the cases that wait, not all that are open', async () => {
+  const Place = () => (useLocation().pathname === '/operations' ? <Operations /> : <Cic />)
+  const { user, called } = renderScreen(<Place />, {
+    listMissionBoard: [],
+    listDecisionQueue: [],
+    getCompanyContext: { artifacts: [] },
+    listCases: { items: [], total: 3, topics: [] },
+  })
+  await user.click(await screen.findByRole('link', { name: '3 customer cases waiting for you' }))
+  expect(await screen.findByText('3 need attention')).toBeVisible()
+  expect(called('listCases').at(-1)?.input).toMatchObject({ filter: 'needs_me', limit: 50 })
 })
 
 it('names the Builds that failed, and those of closed initiatives that wait for a reply', () => {
