@@ -1,4 +1,5 @@
 // Everything that waits for the founder, each with exactly what an approval covers.
+import type { ReactNode } from 'react'
 import { Link } from 'react-router'
 import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
 import { Empty, Failed } from '../../components/ReadState.tsx'
@@ -17,9 +18,12 @@ export interface DecisionQueueProps {
   leads?: boolean
   /** Other things that wait stand beneath it, so an empty queue doesn't say that nothing does. */
   amongOthers?: boolean
+  /** The ways to what waits on other screens: an empty queue is no reason to leave that. */
+  elsewhere?: ReactNode
 }
 
-export function DecisionQueue({ scope, leads = false, amongOthers = false }: DecisionQueueProps) {
+export function DecisionQueue(props: DecisionQueueProps) {
+  const { scope, leads = false, amongOthers = false, elsewhere } = props
   const queue = useDecisionQueue()
   const answers = useRunPromptActions()
 
@@ -39,8 +43,10 @@ export function DecisionQueue({ scope, leads = false, amongOthers = false }: Dec
     <section ref={panel} aria-label="Decisions" className={styles.queue}>
       {failed}
       {count === 0 && !amongOthers && (
-        <Empty title="Nothing waiting on you.">
-          Agents ask here before anything reaches outside, and when they need an answer.
+        <Empty title="Nothing waiting on you." action={elsewhere}>
+          {elsewhere
+            ? 'No agent needs a decision or an answer here. Elsewhere there is more:'
+            : 'Agents ask here before anything reaches outside, and when they need an answer.'}
         </Empty>
       )}
       {prompts.map(prompt => (

@@ -1,14 +1,18 @@
 import { KeyHint } from '../../components/KeyHint.tsx'
 import { PageTitle } from '../../components/PageTitle.tsx'
+import { useWaitingElsewhere } from '../cic/embed.ts'
 import { DecisionQueue } from './DecisionQueue.tsx'
 import styles from './queue.module.css'
 
-export const Decisions = () => (
-  <div className={styles.page}>
-    <PageTitle title="Decisions" right={<Keys />} />
-    <DecisionQueue leads />
-  </div>
-)
+export function Decisions() {
+  const elsewhere = useWaitingElsewhere()
+  return (
+    <div className={styles.page}>
+      <PageTitle title="Decisions" right={<Keys />} />
+      <DecisionQueue leads elsewhere={elsewhere} />
+    </div>
+  )
+}
 
 const KEYS = [
   ['J K', 'move'],

@@ -3,7 +3,7 @@ import { screen, waitFor, within } from '@testing-library/react'
 import { expect, test } from 'vitest'
 import { refusal } from '../../testing/api-stub.ts'
 import { operationAction } from '../../testing/operations.ts'
-import { actionRecord, runPrompt } from '../../testing/records.ts'
+import { actionRecord, missionSummary, runPrompt } from '../../testing/records.ts'
 import { renderScreen } from '../../testing/render-screen.tsx'
 import { DecisionQueue } from './DecisionQueue.tsx'
 import { Decisions } from './Decisions.tsx'
@@ -251,4 +251,14 @@ test('names the work in which an agent asks', async () => {
   expect(await screen.findByText('Clean up')).toBeVisible()
   expect(screen.getByText('Drag a boat · Map')).toBeVisible()
   expect(screen.getByText('Map')).toBeVisible()
+})
+
+test('leads from an empty queue to what waits elsewhere', async () => {
+  renderScreen(<Decisions />, {
+    listDecisionQueue: [],
+    listCases: { items: [], total: 3, topics: [] },
+    listMissionBoard: [missionSummary({ latestRun: { status: 'AwaitingInput', errorMessage: null } })],
+  })
+  expect(await screen.findByRole('link', { name: '3 customer cases waiting for you' })).toBeVisible()
+  expect(await screen.findByRole('link', { name: '1 thing for you under CIC' })).toBeVisible()
 })

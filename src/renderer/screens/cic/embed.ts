@@ -1,0 +1,1 @@
+export { useWaitingElsewhere } from './Waiting.tsx'
