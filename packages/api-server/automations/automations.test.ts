@@ -303,6 +303,8 @@ describe('a run', () => {
     const news = items.find(item => item.kind === 'run_finished')!
     expect(news).toMatchObject({ title: 'Digest', body: 'All well' })
     expect((await talk(news.route.split('/').at(-1)!)).runs).toHaveLength(2)
+    const library = (await list()).automations.find(({ config }) => config.name === 'Library')!
+    await finish((await client.runAutomation.mutate({ workspaceSlug, id: library.id })).runId)
     expect((await list()).latestReport).toMatchObject({ runId, title: 'Digest' })
   })
 

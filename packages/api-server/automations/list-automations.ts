@@ -53,13 +53,19 @@ export function automationRecord(store: Store, row: AutomationRow): AutomationRe
   }
 }
 
+/** Of the founder's own agents or, while they have none, of those that came with the company. */
 function latestReport(store: Store, automations: AutomationRecord[]): AutomationList['latestReport'] {
-  const own = automations.filter(({ config }) => builtInOf(config) === null).map(({ id }) => id)
+  const agents = automations.filter(({ config }) => builtInOf(config) !== 'brief')
+  const own = agents.filter(({ config }) => builtInOf(config) === null)
+  return latestOf(store, own) ?? latestOf(store, agents)
+}
+
+function latestOf(store: Store, agents: AutomationRecord[]): AutomationList['latestReport'] {
   const run = store.get<{ runId: string; title: string; finishedAt: string; conversation: string }>(
     `SELECT r.id AS runId, c.title, r.finished_at AS finishedAt, c.id AS conversation
      FROM runs r JOIN conversations c ON c.id = r.conversation_id
      WHERE c.subject_id IN (SELECT value FROM json_each(?)) AND r.status = 'Completed' ORDER BY r.rowid DESC LIMIT 1`,
-    JSON.stringify(own),
+    JSON.stringify(agents.map(({ id }) => id)),
   )
   if (!run) return null
   const { conversation, ...report } = run

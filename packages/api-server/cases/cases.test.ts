@@ -271,7 +271,10 @@ it('names a case without a subject by its first sentence, wherever it is pointed
   expect(await founder.listWorkItems({ workspaceSlug })).toMatchObject([
     { document: { evidence: [{ label: title }] } },
   ])
-  expect((await founder.listAutomations({ workspaceSlug })).supportReviews).toMatchObject([{ title }])
+  expect(await founder.listAutomations({ workspaceSlug })).toMatchObject({
+    supportReviews: [{ title }],
+    latestReport: { runId: executionId },
+  })
   // Whoever writes the brief knows of it, too.
   const { text } = companySituation(store, { workspace_id: other.workspace.id } as ConversationRow)!
   expect(text).toContain(`[${title}](/operations/cases/${caseId})`)
