@@ -31,8 +31,8 @@ export const investigateCase = inCase
         const [agent] = supportAgentsOf(store, workspace.id)
         if (!agent) throw new Refusal('PRECONDITION_FAILED', 'This company has no support agent.')
         if (!isAtWork(store, agent.id, caseId)) {
-          // On again, it would look into the same words once more.
-          if (!agent.enabled) letGoOfLooks(store, row)
+          // It would look into the same words once more.
+          letGoOfLooks(store, row)
           startRun(store, touch, agent, 'founder', { caseId })
         } else if (agent.enabled)
           wakeSupport(store, workspace.id, { caseId, type: 'investigate', ref: randomUUID() })

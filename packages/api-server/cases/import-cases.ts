@@ -7,8 +7,10 @@ import { Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
 import { type KnownSource, supportSourcesOf, withSupportSource } from './known-sources.ts'
 import { followMovedSource } from './moved-source.ts'
+import { customerWaits } from './needs-founder.ts'
 import { keepConversation } from './receive-case.ts'
 import { settleShown } from './shown.ts'
+import { wakeSupport } from './wake-support.ts'
 
 export interface ImportRow {
   cursor: string | null
@@ -101,7 +103,7 @@ export async function importPage(
     failures.delete(id)
     return store.write(touch => {
       requireWanted()
-      // A backlog is history; only what comes after it is news for the agent.
+      // A backlog is history: the agent looks into the end of it, and into what comes after.
       const wakes = importOf(store, workspaceId, place.source)?.initial_scan_done === 1
       const kept = page.conversations.filter(conversation => {
         settleShown(services, touch, place, conversation)
@@ -113,6 +115,7 @@ export async function importPage(
         last_error: null,
         ...(!page.more && { initial_scan_done: 1, last_completed_at: store.now().toISOString() }),
       })
+      if (!page.more && !wakes) lookIntoLatest(store, place)
       if (earlier?.last_error) touch({ workspaceId, entity: 'case' })
       return { imported: kept.length, more: page.more, skipped: false }
     })
@@ -129,4 +132,18 @@ export async function importPage(
   } finally {
     underWay.delete(lock)
   }
+}
+
+const LATEST = 5
+
+/** Who wrote last before the source was connected waits like those who write after it; all of a backlog would be too much. */
+function lookIntoLatest(store: Store, { workspaceId, source }: { workspaceId: string; source: string }) {
+  const waiting = store.all<{ id: string }>(
+    `SELECT id FROM cases c WHERE workspace_id = ? AND source = ? AND ${customerWaits('c')}
+       AND NOT EXISTS (SELECT 1 FROM investigations WHERE case_id = c.id)
+     ORDER BY (SELECT max(written_at) FROM case_messages WHERE case_id = c.id) DESC, rowid LIMIT ${LATEST}`,
+    workspaceId,
+    source,
+  )
+  for (const { id: caseId } of waiting) wakeSupport(store, workspaceId, { caseId, type: 'report.created' })
 }

@@ -100,16 +100,20 @@ it('imports a backlog page by page, goes on where it was, and brings nothing twi
   expect(await sync()).toMatchObject({ imported: 0, more: false })
   expect(await connection()).toMatchObject({ importedCases: 3, sync: { initialScanDone: true } })
   expect(await listed()).toHaveLength(3)
-  // A backlog keeps no agent busy; what is written now does.
-  beginDueRuns(at.services.store)
-  expect((await listed()).map(one => one.investigation)).toEqual([null, null, null])
+})
+
+it('looks into the end of a backlog, and into what is written now', async () => {
+  for (const id of ['a', 'b', 'c', 'd', 'e', 'f', 'g']) desk.writes(id, `Question ${id}`)
+  const answered = desk.conversations.get('g')!
+  answered.messages.push({ ...answered.messages[0]!, id: 'ours', author: 'support', content: 'Yes.' })
+  await sync()
+  const lookedInto = async () =>
+    (await listed()).flatMap(one => (one.investigation ? one.latestMessage!.content : []))
+  const latest = ['Question f', 'Question e', 'Question d', 'Question c', 'Question b']
+  expect(await lookedInto()).toEqual(latest)
   desk.writes('a', 'Anybody there?')
   await sync()
-  const [first] = (await listed()).filter(one => one.investigation)
-  expect(first).toMatchObject({
-    latestMessage: { content: 'Anybody there?' },
-    investigation: { status: 'queued' },
-  })
+  expect(await lookedInto()).toEqual(['Anybody there?', ...latest])
 })
 
 it('has read the news for everybody who asks meanwhile', async () => {
