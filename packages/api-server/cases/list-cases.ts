@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
-import { type CaseRow, lastWordIn, messagesOfCase } from './case.ts'
+import { type CaseMessageRow, type CaseRow, lastWordIn, messagesOfCase } from './case.ts'
 import { investigationOf } from './investigation.ts'
 import { keepsStatus } from './known-sources.ts'
 import { needsFounder } from './needs-founder.ts'
@@ -79,6 +79,10 @@ export const identityOf = (store: Store, row: CaseRow) => ({
   investigation: investigationOf(store, row.id),
 })
 
+/** In a list each customer needs a name. */
+const writerOf = ({ author, writer }: CaseMessageRow, { customer_ref }: CaseRow) =>
+  writer ?? ((author === 'customer' && customer_ref) || null)
+
 function listed(store: Store, row: CaseRow): ListedCase {
   const messages = messagesOfCase(store, row.id)
   const latest = messages.at(-1)
@@ -89,7 +93,12 @@ function listed(store: Store, row: CaseRow): ListedCase {
     ...identityOf(store, row),
     sources: [{ topic: row.topic, messages: messages.map(({ content }) => ({ content })) }],
     latestMessage: latest
-      ? { author: latest.author, writer: latest.writer, content: latest.content, at: latest.written_at }
+      ? {
+          author: latest.author,
+          writer: writerOf(latest, row),
+          content: latest.content,
+          at: latest.written_at,
+        }
       : null,
     work: { lastUnansweredCustomerAt: isWaiting ? last.written_at : null },
   }

@@ -79,7 +79,7 @@ it.each<[string, () => void]>([
   arrive()
   comes('2', 'ann@example.com', 'Is a berth free?')
   await sync()
-  expect((await listed()).map(({ customerRef }) => customerRef)).toEqual(['ann@example.com'])
+  expect(await listed()).toMatchObject([{ latestMessage: { writer: 'ann@example.com' } }])
 })
 
 it('keeps whole threads, goes on after what it has seen, and opens a closed case for a new letter', async () => {
