@@ -91,13 +91,14 @@ function nextStepOf({ state }: CaseRow, messages: CaseMessageRow[], events: Case
 /** What the agent found, with what has become of it since. */
 function triageOf(
   store: Store,
-  { workspace_id, triage, state }: CaseRow,
+  { workspace_id, triage }: CaseRow,
   nextStep: string | null,
 ): TriageDigest | null {
   if (!triage) return null
   const digest = JSON.parse(triage) as TriageDigest
+  // Whoever answered the customer, or closed the case, did without what the agent asks.
   const isAnswered =
-    state === 'resolved' ||
+    nextStep === null ||
     store.get(`SELECT 1 FROM runs r WHERE id = ? AND ${WENT_ON}`, digest.automationRunId ?? null)
   const groups = digest.groups?.map(group => {
     const { bugBuild, productWorkItem } = group

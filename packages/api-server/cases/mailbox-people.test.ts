@@ -63,14 +63,15 @@ it('takes the founder’s draft for sent that went out from Gmail with a file, a
   const executionId = (await findCase('ann@example.com')).investigation!.href!.split('/').at(-1)!
   await founder.claimRunnerWork({ executionId, deviceId: 'sample' })
   const found = { summary: 'Asks for the hours.', nextStep: 'Answer.', disposition: 'needs_reply' }
-  const input = { ...found, verification: { status: 'verified' }, reply: 'At nine.' }
+  const founderQuestions = ['On Sundays, too?']
+  const input = { ...found, verification: { status: 'verified' }, reply: 'At nine.', founderQuestions }
   const call = { executionId, callId: randomUUID(), name: 'report_case', input }
   expect((await founder.callRunnerTool(call)).answer).toMatchObject({ replyOffered: true })
-  const told = async () => (await findCase('ann@example.com')).triage!.groups![0]!.summary
-  expect(await told()).toBe('Asks for the hours. Next: Answer.')
+  const told = async () => (await findCase('ann@example.com')).triage!.groups![0]
+  expect(await told()).toMatchObject({ summary: 'Asks for the hours. Next: Answer.', founderQuestions })
   clock.now = new Date(clock.now.getTime() + 60_000)
   await (await answer('At nine.', 'ann@example.com')).approve()
-  expect(await told()).toBe('Asks for the hours.')
+  expect(await told()).toMatchObject({ summary: 'Asks for the hours.', founderQuestions: [] })
 })
 
 it('tells the support agent that a colleague of the customer doesn’t get its answer', async () => {
