@@ -18,9 +18,11 @@ import { FOUNDERS_DRAFT, offeredReplyOf, savedReplyOf } from './reply-field.ts'
 const words = (longest: number) => z.string().trim().min(1).max(longest)
 
 const finding = z.object({
-  summary: words(2000).describe('What happened and why, for the founder: two or three sentences.'),
+  summary: words(2000).describe(
+    'What happened and why, for the founder: two or three sentences. It stays: where your reply promises what only the founder can do, such as a refund, say what it promises.',
+  ),
   nextStep: words(500).describe(
-    'What should happen now; of a case that is ready to close, why it can be closed.',
+    'What should happen now, shown until the customer is answered; of a case that is ready to close, why it can be closed.',
   ),
   disposition: z.enum(['ready_to_close', 'needs_reply', 'needs_work', 'waiting']),
   verification: z.object({
