@@ -78,7 +78,7 @@ export const BRIDGE = {
     /** With the pages of one project, for null the one that was open last; of every project without. */
     snapshot: invoke<[workspaceSlug: string, projectId?: string | null], StudioSnapshot>('scope'),
     exportArtboard: invoke<
-      [projectId: string, screenId: string, scale: number],
+      [projectId: string, screenId: string, scale: number, colorMode?: 'dark'],
       { ok: true; cancelled?: true } | Refused
     >(),
     /** Answers the document's text. */

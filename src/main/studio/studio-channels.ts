@@ -119,8 +119,8 @@ export function registerStudioIpc(
     ofWorkspace(slug).resolvePromotion(id, accept),
   )
 
-  handle('studio:exportArtboard', [text, text, z.number()], (id, screen, scale) =>
-    ofProject(id).exportArtboard(id, screen, scale),
+  handle('studio:exportArtboard', [text, text, z.number(), z.literal('dark').optional()], (id, ...wish) =>
+    ofProject(id).exportArtboard(id, ...wish),
   )
   const titledHandoff = handoffSchema.extend({ title: text.min(1).max(160) })
   handle('studio:openHandoff', [text, z.unknown()], async (workspaceSlug, source) => {

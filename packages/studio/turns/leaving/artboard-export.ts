@@ -6,9 +6,10 @@ import type { Refused } from '@shared/studio/generation.ts'
 import { screenPresentation, type WorkspaceScreen } from '@shared/studio/screen.ts'
 import { buildWorkspaceCanvasDocument } from '../../canvas-documents/secure-document.ts'
 import { presentDeviceDocument } from '../../chrome/device-document.ts'
+import { scanTags } from '../../html/tags.ts'
 import type { ExecutePreview } from '../../preview/preview.ts'
 import { wholeScreen } from '../../preview/whole-screen.ts'
-import type { ThemeRuntime } from '../../theme/runtime.ts'
+import { applyColorMode, type ThemeRuntime } from '../../theme/runtime.ts'
 import { readWorkspaceProjection } from '../../workspace/pages/page-list.ts'
 import type { WorkspaceStore } from '../../workspace/store/workspace-store.ts'
 import { refused, type StudioWorkspace } from '../studio-workspace.ts'
@@ -31,6 +32,7 @@ export async function renderArtboardPng(
   scale: number,
   theme: ThemeRuntime | null,
   execute: ExecutePreview,
+  colorMode?: 'dark',
 ): Promise<ArtboardPng> {
   if (![1, 2, 3].includes(scale)) throw new Error('Choose 1×, 2×, or 3× export size.')
   const set = store.readSet(projectId)
@@ -42,7 +44,8 @@ export async function renderArtboardPng(
     throw new Error('This export is too large. Choose a smaller scale.')
 
   const rendered = await execute({
-    document: exportedDocument(store, projectId, screen, theme),
+    document: exportedDocument(store, projectId, screen, theme, colorMode),
+    ...(colorMode && { colorMode }),
     sourcePath: screen.sourcePath,
     workspaceRoot: null,
     committedProject: { id: projectId, store },
@@ -71,10 +74,14 @@ function exportedDocument(
   projectId: string,
   screen: WorkspaceScreen,
   theme: ThemeRuntime | null,
+  colorMode: 'dark' | undefined,
 ): string {
   const title = screen.page?.name ?? screen.name
   const accepted = readWorkspaceProjection(store, projectId, screen.id)
-  const presented = presentDeviceDocument(accepted, screenPresentation(screen), screen, title)
+  // Designs keep their colours under the mode that the canvas sets; an imported page may name a look of its own.
+  const hasLook = [...scanTags(accepted)].some(tag => tag.name === 'html' && tag.attribute('data-theme'))
+  const coloured = hasLook && !colorMode ? accepted : applyColorMode(accepted, colorMode ?? 'light')
+  const presented = presentDeviceDocument(coloured, screenPresentation(screen), screen, title)
   return buildWorkspaceCanvasDocument(presented, theme, projectId)
 }
 
@@ -88,6 +95,8 @@ function exportName(name: string, scale: number): string {
 
 export type ExportResult = { ok: true; cancelled?: true } | Refused
 
+type Asked = [projectId: string, screenId: string, scale: number, colorMode?: 'dark']
+
 /** One at a time: each may hold hundreds of megabytes. */
 export function createArtboardExport(
   workspace: StudioWorkspace,
@@ -100,10 +109,11 @@ export function createArtboardExport(
     if (!workspace.isCurrent()) throw new Error('The workspace changed.')
   }
 
-  async function save(projectId: string, screenId: string, scale: number): Promise<ExportResult> {
+  async function save(...[projectId, screenId, scale, colorMode]: Asked): Promise<ExportResult> {
     requireCurrent()
     const theme = themeFor(projectId)
-    const png = await renderArtboardPng(workspaceStore, projectId, screenId, scale, theme, host.execute)
+    const { execute } = host
+    const png = await renderArtboardPng(workspaceStore, projectId, screenId, scale, theme, execute, colorMode)
     requireCurrent()
     if (!host.dialogs) throw new Error('File dialogs run on the Mac.')
     const file = await host.dialogs.savePath(png.name)
@@ -120,11 +130,11 @@ export function createArtboardExport(
     return { ok: true }
   }
 
-  return async (projectId: string, screenId: string, scale: number): Promise<ExportResult> => {
+  return async (...asked: Asked): Promise<ExportResult> => {
     if (exporting) return { ok: false, error: 'Wait for the current PNG export to finish.' }
     exporting = true
     try {
-      return await save(projectId, screenId, scale)
+      return await save(...asked)
     } catch (error) {
       return refused(error)
     } finally {

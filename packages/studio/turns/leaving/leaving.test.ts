@@ -37,6 +37,24 @@ describe('an exported artboard', () => {
     })
   })
 
+  test.each([
+    ['light, where a design keeps its colours', HOME, undefined, 'data-theme="light"', undefined],
+    ['dark, when the canvas shows it so', HOME, 'dark', 'data-theme="dark"', 'dark'],
+    [
+      'the look that an imported page names itself',
+      { 'screens/Home.html': '<!doctype html><html data-theme="cupcake"><body>Hi</body></html>' },
+      undefined,
+      'data-theme="cupcake"',
+      undefined,
+    ],
+  ] as const)('without a theme is %s', async (_name, files, colorMode, attribute, asked) => {
+    const { studio, project, renders } = openStudio({ dialogs: dialogs(() => null) })
+    const { id } = await project(files)
+    await studio.exportArtboard(id, 'screen-home', 1, colorMode)
+    expect(renders.at(-1)?.document.match(/<html[^>]*>/)?.[0]).toContain(attribute)
+    expect(renders.at(-1)?.colorMode).toBe(asked)
+  })
+
   test('is refused in words', async () => {
     let path: string | null = null
     const { studio, project, store, access } = openStudio({ dialogs: dialogs(() => path) })

@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { Button } from '../../../components/Button.tsx'
 import { PopoverPanel } from '../../../components/PopoverPanel.tsx'
 import { StudioSelect } from '../../../components/StudioSelect.tsx'
+import type { ColorMode } from '../../../lib/color-mode.ts'
 import { bridge, safeMessage } from '../studio/bridge.ts'
 import styles from './canvas.module.css'
 
@@ -18,8 +19,15 @@ const FAILED = 'The artboard could not be exported.'
 const sizeLabel = ({ width, height }: Artboard, times: number) =>
   `${times}× · ${Math.round(width * times)} × ${Math.round(height * times)} px`
 
+interface ArtboardExportProps {
+  projectId: string
+  page: Artboard
+  /** As the canvas shows it. */
+  colorMode?: ColorMode
+}
+
 /** Saves one screen as a picture, as its newest saved version draws it. */
-export function ArtboardExport({ projectId, page }: { projectId: string; page: Artboard }) {
+export function ArtboardExport({ projectId, page, colorMode }: ArtboardExportProps) {
   const [isOpen, setIsOpen] = useState(false)
   const [scale, setScale] = useState('1')
   const [busy, setBusy] = useState(false)
@@ -32,7 +40,8 @@ export function ArtboardExport({ projectId, page }: { projectId: string; page: A
       const studio = bridge()
       if (typeof studio.exportArtboard !== 'function')
         throw new Error('Restart Quorvane to enable PNG export.')
-      const answer = await studio.exportArtboard(projectId, page.id, Number(scale))
+      const dark = colorMode === 'dark' ? (['dark'] as const) : []
+      const answer = await studio.exportArtboard(projectId, page.id, Number(scale), ...dark)
       if (!answer.ok) throw new Error(answer.error || FAILED)
       if (!answer.cancelled) setIsOpen(false)
     } catch (failure) {

@@ -7,6 +7,7 @@ import { DEVICE_RADII } from '@shared/studio/device-presentation.ts'
 import type { WorkspacePageEntry } from '@shared/studio/project.ts'
 import { type CSSProperties, memo, type ReactNode, useId } from 'react'
 import { classes } from '../../../components/classes.ts'
+import type { ColorMode } from '../../../lib/color-mode.ts'
 import { ArtboardExport } from './ArtboardExport.tsx'
 import styles from './canvas.module.css'
 
@@ -113,13 +114,14 @@ function Connections({ layout: { width, height, connections } }: { layout: Canva
 interface BoardScreenProps {
   screen: LaidOutScreen
   projectId: string | undefined
+  colorMode: ColorMode
   isActive: boolean
   /** Its body is drawn here; otherwise the page beneath shows through, once it has drawn the screen. */
   body: 'card' | 'pending' | 'page'
   children: ReactNode
 }
 
-export const BoardScreen = ({ screen, projectId, isActive, body, children }: BoardScreenProps) => (
+export const BoardScreen = ({ screen, projectId, colorMode, isActive, body, children }: BoardScreenProps) => (
   <figure
     data-screen={screen.id}
     aria-label={screen.name}
@@ -128,7 +130,7 @@ export const BoardScreen = ({ screen, projectId, isActive, body, children }: Boa
   >
     <div className={styles.label}>
       <span title={screen.name}>{screen.name}</span>
-      {projectId && <ArtboardExport projectId={projectId} page={screen} />}
+      {projectId && <ArtboardExport projectId={projectId} page={screen} colorMode={colorMode} />}
     </div>
     <div
       className={styles.screen}

@@ -1,6 +1,7 @@
 import { Maximize, MousePointerClick } from 'lucide-react'
 import { Button } from '../../../components/Button.tsx'
 import { Tabs } from '../../../components/Tabs.tsx'
+import type { ColorMode } from '../../../lib/color-mode.ts'
 import { type Artboard, ArtboardExport } from './ArtboardExport.tsx'
 import styles from './toolbar.module.css'
 
@@ -10,6 +11,7 @@ interface CanvasToolbarProps {
   projectId: string | undefined
   /** The screen that is worked in. */
   active: Artboard | undefined
+  colorMode: ColorMode
   zoom: number
   onFit(): void
   onZoom(scale: number): void
@@ -35,7 +37,9 @@ export const CanvasToolbar = (props: CanvasToolbarProps) => (
         Select
       </Button>
     )}
-    {props.projectId && props.active && <ArtboardExport projectId={props.projectId} page={props.active} />}
+    {props.projectId && props.active && (
+      <ArtboardExport projectId={props.projectId} page={props.active} colorMode={props.colorMode} />
+    )}
     <Tabs
       look="switch"
       label="Zoom"

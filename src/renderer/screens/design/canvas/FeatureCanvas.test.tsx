@@ -158,3 +158,12 @@ test('exports a screen, and keeps the choice when that fails', async () => {
   ])
   expect(activeScreen()).toBeUndefined()
 })
+
+test('exports a screen in dark mode while the canvas shows it so', async () => {
+  const exportArtboard = vi.fn(async () => ({ ok: true }) as const)
+  stubDesktop({ studio: { exportArtboard } })
+  show({ projectId: 'set-a', colorMode: 'dark' })
+  fireEvent.click(screen.getByRole('button', { name: 'Export Home as PNG' }))
+  fireEvent.click(await screen.findByRole('button', { name: 'Save PNG' }))
+  await vi.waitFor(() => expect(exportArtboard.mock.calls).toEqual([['set-a', 'Home', 1, 'dark']]))
+})

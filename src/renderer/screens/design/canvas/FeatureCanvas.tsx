@@ -92,6 +92,7 @@ export const FeatureCanvas = memo((props: FeatureCanvasProps) => {
               key={screen.id}
               screen={screen}
               projectId={projectId}
+              colorMode={colorMode}
               isActive={screen.id === activeId}
               isPage={isPage}
               status={Object.hasOwn(statuses, screen.id) ? statuses[screen.id] : undefined}
@@ -108,6 +109,7 @@ export const FeatureCanvas = memo((props: FeatureCanvasProps) => {
       <CanvasToolbar
         projectId={projectId}
         active={pages.find(({ id }) => id === activeId)}
+        colorMode={colorMode}
         zoom={zoom}
         onFit={canvas.fit}
         onZoom={canvas.choose}
@@ -121,6 +123,7 @@ export const FeatureCanvas = memo((props: FeatureCanvasProps) => {
 interface ScreenProps {
   screen: LaidOutScreen
   projectId: string | undefined
+  colorMode: ColorMode
   isActive: boolean
   isPage: boolean
   /** What the page says of the screen; nothing until it has drawn it. */
@@ -135,11 +138,11 @@ interface ScreenProps {
 
 /** Drawn again only with a change of its own: a board has hundreds, and their owner hears of every zoom. */
 const Screen = memo((props: ScreenProps) => {
-  const { screen, projectId, isActive, isPage, status } = props
+  const { screen, projectId, colorMode, isActive, isPage, status } = props
   const isDrawn = status && !screen.unwritten
   const body = isPage ? (isDrawn ? 'page' : 'pending') : 'card'
   return (
-    <BoardScreen screen={screen} projectId={projectId} isActive={isActive} body={body}>
+    <BoardScreen {...{ screen, projectId, colorMode, isActive, body }}>
       <ScreenBody {...props} />
     </BoardScreen>
   )
