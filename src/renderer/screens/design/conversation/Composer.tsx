@@ -14,12 +14,14 @@ import type { DesignScreen } from '../design-screen.ts'
 import styles from './conversation.module.css'
 import type { DesignTalk } from './design-talk.ts'
 import { FileTiles, Removable } from './FileTiles.tsx'
+import { useStudioAnswers } from './studio-answers.ts'
 import { studioModelGroups, useMissingTool } from './studio-models.ts'
 
 export function Composer({ screen, talk }: { screen: DesignScreen; talk: DesignTalk }) {
   const { project, generation, snapshot, selections, locked } = screen
   const { files, author } = talk
   const draft = useComposerDraft('design', project?.id)
+  const answers = useStudioAnswers(talk.questions?.draftId)
   const groups = useMemo(() => studioModelGroups(snapshot.models), [snapshot.models])
 
   const nameOf = (screenId: string) => screen.pages.find(({ id }) => id === screenId)?.name ?? 'Screen'
@@ -39,7 +41,7 @@ export function Composer({ screen, talk }: { screen: DesignScreen; talk: DesignT
       sendingLabel={generation.busy ? 'Stopping…' : 'Send'}
       stopping={false}
       canSend={draft.value.trim() !== '' || files.attachments.length > 0}
-      onSend={() => talk.send(draft)}
+      onSend={() => talk.send(draft, answers)}
       onStop={() => void talk.stop()}
       onFiles={given => void files.add(given)}
       error={files.error}

@@ -5,27 +5,20 @@ import { useState } from 'react'
 import { Button } from '../../../components/Button.tsx'
 import { ComposerTextarea } from '../../../components/ComposerTextarea.tsx'
 import { useFileDrop } from '../../../conversation/composer/file-drop.ts'
-import { useComposerDraft } from '../../../conversation/drafts/composer-draft.ts'
 import { joinFiles, takeFiles } from './attachments.ts'
 import type { DesignTalk } from './design-talk.ts'
 import { FileTiles } from './FileTiles.tsx'
-import { useHeldFiles } from './held-files.ts'
 import {
   choose,
   chosen,
   EMPTY_STUDIO_ANSWERS,
   formatStudioAnswers,
   isSegmentedQuestion,
-  readSelections,
   type SendMode,
   typed,
 } from './question-answers.ts'
 import styles from './questions.module.css'
-
-interface AnswerFile {
-  questionId: string
-  file: StudioAttachment
-}
+import { type StudioAnswersDraft, useStudioAnswers } from './studio-answers.ts'
 
 interface Props {
   form: Form
@@ -38,10 +31,8 @@ interface Props {
 
 /** What the author asks before building. Everything may be skipped; the answers go as one message. */
 export function StudioQuestionForm({ form, draftId, disabled, hidden, onShowDesign, onSend }: Props) {
-  const draft = useComposerDraft('design-questions', draftId)
-  const answers = readSelections(draft.value)
-  const save = (next: typeof answers) => draft.setValue(JSON.stringify(next))
-  const [files, setFiles] = useHeldFiles<AnswerFile>(draftId)
+  const draft = useStudioAnswers(draftId)
+  const { selections: answers, save, files, setFiles } = draft
   const [problem, setProblem] = useState<string | null>(null)
   const [sending, setSending] = useState(false)
   const off = disabled || sending
@@ -67,19 +58,11 @@ export function StudioQuestionForm({ form, draftId, disabled, hidden, onShowDesi
     setSending(true)
     const sent = draft.capture()
     const isSkipped = mode === 'decide'
-    const names = form.questions.map(({ id }) => [
-      id,
-      files.filter(({ questionId }) => questionId === id).map(({ file }) => file.name),
-    ])
-    const filled = { ...answers, files: Object.fromEntries(names) }
     try {
       await onSend(
-        formatStudioAnswers(form, isSkipped ? EMPTY_STUDIO_ANSWERS : filled, mode),
-        isSkipped ? [] : files.map(({ file }) => file),
-        () => {
-          sent.clearIfUnchanged()
-          setFiles(() => [])
-        },
+        formatStudioAnswers(form, isSkipped ? EMPTY_STUDIO_ANSWERS : sent.answers, mode),
+        isSkipped ? [] : sent.attachments,
+        sent.clear,
       )
     } finally {
       setSending(false)
@@ -176,7 +159,7 @@ function Options({ question, chosen, onChoose }: OptionsProps) {
 interface FileQuestionProps {
   label: string
   disabled: boolean
-  files: AnswerFile[]
+  files: StudioAnswersDraft['files']
   onFiles(files: File[]): void
   onRemove(file: StudioAttachment): void
 }

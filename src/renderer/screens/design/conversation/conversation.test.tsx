@@ -218,6 +218,35 @@ test('answers the author’s questions as one message, and keeps answers until i
   expect(screen.queryByRole('button', { name: 'Remove l.png' })).toBeNull()
 })
 
+test('takes along what was chosen in the author’s form when the rest is written as a message', async () => {
+  const form = {
+    title: 'Shop',
+    questions: [
+      { id: 'look', label: 'Look?', kind: 'single' as const, options: ['Calm', 'Loud'] },
+      { id: 'logo', label: 'Logo?', kind: 'file' as const },
+      { id: 'more', label: 'Anything else?', kind: 'text' as const },
+    ],
+  }
+  const { user, generate, tell } = open({ messages: [message('1', { questions: form })] })
+  await user.click(await screen.findByRole('button', { name: 'Loud' }))
+  await user.upload(
+    screen.getByLabelText('Logo?', { selector: 'input' }),
+    new File(['x'], 'l.png', { type: 'image/png' }),
+  )
+  await screen.findByRole('button', { name: 'Remove l.png' })
+  await user.type(await box(), 'No photos yet')
+  await user.click(screen.getByRole('button', { name: 'Send' }))
+  await waitFor(() =>
+    expect(generate.mock.lastCall?.[0]).toMatchObject({
+      instruction: 'Answers to "Shop":\n- Look?: Loud\n- Logo?: attached l.png\n\nNo photos yet',
+      attachments: [{ name: 'l.png' }],
+    }),
+  )
+  tell('workspace-accepted')
+  await waitFor(async () => expect(await box()).toHaveValue(''))
+  expect(JSON.stringify(localStorage)).not.toContain('Loud')
+})
+
 test('says as long as the designer is at work on another project, and keeps the words', async () => {
   let settle: (result: GenerationResult) => void = () => {}
   const generate = vi.fn(() => new Promise<GenerationResult>(done => (settle = done)))

@@ -15,7 +15,9 @@ import { safeMessage } from '../studio/bridge.ts'
 import { useCompanyDesignDocument } from '../studio/company-design.ts'
 import { useShown } from '../studio/shown.ts'
 import { useMessages } from './messages.data.ts'
+import { givenAnswers } from './question-answers.ts'
 import { useStagedFiles } from './staged-files.ts'
+import type { StudioAnswersDraft } from './studio-answers.ts'
 
 /** One that wasn't accepted yet. From then on the conversation knows what was sent, and what was sent last. */
 interface Attempt {
@@ -114,19 +116,30 @@ export function useDesignTalk(screen: DesignScreen) {
     await reread(projectId)
   }
 
-  /** Sends what the composer holds. Whatever is added before the turn is accepted stays for the next. */
-  function send(draft: ComposerDraft) {
+  /**
+   * Sends what the composer holds, after what was answered in the open form, which these words close. Whatever is added
+   * before the turn is accepted stays for the next.
+   */
+  function send(draft: ComposerDraft, answers: StudioAnswersDraft) {
     const sent = draft.capture()
+    const form = questions && answers.capture()
+    const given = questions && form ? givenAnswers(questions, form.answers) : ''
     const { attachments } = files
     const { selections } = screen
     const accepted = () => {
       sent.clearIfUnchanged()
+      form?.clear()
       files.drop(attachments)
       if (now.current.project?.id !== projectId) return
       now.current.setSelections(now.current.selections.filter(pick => !selections.includes(pick)))
       now.current.setSelecting(false)
     }
-    void runTurn(sent.text.trim(), attachments, accepted, selections)
+    void runTurn(
+      [given, sent.text.trim()].filter(Boolean).join('\n\n'),
+      [...(form?.attachments ?? []), ...attachments],
+      accepted,
+      selections,
+    )
   }
 
   async function readCompany() {

@@ -44,12 +44,14 @@ export function answerFor(question: StudioQuestion, answers: StudioAnswers): str
   }
 }
 
+const headingOf = ({ title }: StudioQuestionForm) => `Answers to "${title}":`
+
 export function formatStudioAnswers(
   form: StudioQuestionForm,
   answers: StudioAnswers,
   mode: SendMode,
 ): string {
-  const heading = `Answers to "${form.title}":`
+  const heading = headingOf(form)
   if (mode === 'decide') return `${heading} all skipped. Decide everything and build now.`
   return [
     heading,
@@ -58,6 +60,15 @@ export function formatStudioAnswers(
     ),
     ...(mode === 'follow_up' ? ['Ask me follow-up questions before building.'] : []),
   ].join('\n')
+}
+
+/** What goes along with words that the founder writes instead of sending the form: those may answer the rest. */
+export function givenAnswers(form: StudioQuestionForm, answers: StudioAnswers): string {
+  const given = form.questions.flatMap(question => {
+    const answer = answerFor(question, answers)
+    return answer ? [`- ${question.label}: ${answer}`] : []
+  })
+  return given.length ? [headingOf(form), ...given].join('\n') : ''
 }
 
 type Saved = Pick<StudioAnswers, 'choices' | 'text'>
