@@ -76,6 +76,7 @@ import {
   listWorkspaceDesigns,
 } from './designs/design-result.ts'
 import { retryInitiativeDesign } from './designs/retry-initiative-design.ts'
+import { tellOfDesignTurn } from './designs/tell-of-design-turn.ts'
 import { listWorkspaceDiscussions } from './discussions/list-discussions.ts'
 import { startWorkspaceDiscussion } from './discussions/start-discussion.ts'
 import { updateWorkspaceDiscussion } from './discussions/update-discussion.ts'
@@ -281,6 +282,7 @@ export const appRouter = router({
   markInitiativeReleased,
   approveInitiativeDesign,
   retryInitiativeDesign,
+  tellOfDesignTurn,
   getInitiativeDesignScreens,
   getInitiativeDesignSource,
   listWorkspaceDesigns,

@@ -52,6 +52,17 @@ it('gives the studio the source without the pictures, and shows nothing of a han
   })
 })
 
+it('tells once that the studio’s own designer asks', async () => {
+  const workspaceId = at.workspace.id
+  const told = { workspaceId, outcome: 'asks' as const, requestId: 'turn-1' }
+  await at.founder.tellOfDesignTurn(told)
+  await at.founder.tellOfDesignTurn(told)
+  const { items } = await at.founder.listNotifications({ workspaceId })
+  expect(items.filter(({ route }) => route === '/design')).toMatchObject([
+    { kind: 'prompt_pending', title: 'The designer has a question', readAt: null },
+  ])
+})
+
 it('lists the newest design first on the board', async () => {
   const [row] = await at.founder.listMissionBoard({ workspaceSlug: at.workspaceSlug })
   expect(row?.designJobs).toMatchObject([{ title: 'Board', status: 'review', summary: 'x' }])

@@ -15,6 +15,7 @@ import { useCommandCenterStatus } from './command-center.data.ts'
 import { ErrorBoundary } from './ErrorBoundary.tsx'
 import { currentEntry, gateFor, onSetup, openRoom, paneMode, visibleEntries } from './navigation.ts'
 import { useNotificationBridge } from './notifications/bridge.ts'
+import { useDesignNews } from './notifications/design-news.ts'
 import { NotificationsProvider, useNotificationsContext } from './notifications/notifications.data.tsx'
 import { Rail } from './Rail.tsx'
 import { SetupReturnLink } from './SetupReturnLink.tsx'
@@ -42,6 +43,7 @@ function ShellChrome() {
   const goTo = useGoTo()
   const { items, unreadCount, markRead } = useNotificationsContext()
   useNotificationBridge(workspace?.workspaceId, items, unreadCount, markRead)
+  useDesignNews(workspace?.workspaceId)
 
   useShortcuts(!locked, shortcut => {
     if (shortcut.kind === 'palette') setPalette(open => !open)

@@ -107,6 +107,27 @@ describe('system banners', () => {
   })
 })
 
+test.each([
+  ['asks elsewhere', '/decisions', true, 'turn-1', { type: 'workspace-questions' }, ['asks']],
+  ['is done elsewhere', '/decisions', true, 'turn-1', { type: 'workspace-done' }, ['done']],
+  ['fails elsewhere', '/', true, 'turn-1', { type: 'workspace-error', stage: 'author' }, ['failed']],
+  ['is stopped', '/', true, 'turn-1', { type: 'workspace-error', stage: 'cancelled' }, []],
+  ['works on', '/', true, 'turn-1', { type: 'workspace-status' }, []],
+  ['is done before the founder’s eyes', '/design', true, 'turn-1', { type: 'workspace-done' }, []],
+  ['is done behind another window', '/design', false, 'turn-1', { type: 'workspace-done' }, ['done']],
+  ['works for an initiative', '/', true, 'initiative-design-1', { type: 'workspace-done' }, []],
+])('tells when the designer %s', async (_case, route, focused, requestId, event, outcomes) => {
+  const { push } = stubBanners(focused)
+  const { called } = open([], route, { tellOfDesignTurn: async () => undefined as never })
+  await screen.findByRole('navigation', { name: 'Screens' })
+  act(() => push('studio:onStream', { ...event, projectId: 'set-a', requestId }))
+  await waitFor(() =>
+    expect(called('tellOfDesignTurn').map(({ input }) => input)).toEqual(
+      outcomes.map(outcome => ({ workspaceId: WORKSPACE.id, outcome, requestId })),
+    ),
+  )
+})
+
 test('the bell counts, lists the newest, and opens one', async () => {
   const items = Array.from({ length: 120 }, (_, index) =>
     notification({
