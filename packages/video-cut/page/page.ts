@@ -1,12 +1,7 @@
 // What the unseen page of a device does with films. Whoever opened it calls these, and answers its requests for files.
 import type { VideoDocument } from '@quorvane/operating-contracts'
-import { exportVideoCut } from '../render/export-cut.ts'
-import { PlaybackInterrupted } from '../render/render-scene.ts'
+import { exportPatiently } from '../render/export-patiently.ts'
 import { takeStills } from './stills.ts'
-
-/** A busy machine may need many tries; those of a short film take seconds. */
-const LEAST_TRIES = 5
-const PATIENCE_MS = 5 * 60_000
 
 async function loadMedia(id: string, signal: AbortSignal): Promise<Blob> {
   const answer = await fetch(`media/${encodeURIComponent(id)}`, { signal }).catch(() => null)
@@ -18,16 +13,8 @@ async function loadMedia(id: string, signal: AbortSignal): Promise<Blob> {
 let film: Blob | undefined
 
 async function render(document: VideoDocument): Promise<{ mimeType: string; bytes: number }> {
-  const until = performance.now() + PATIENCE_MS
-  for (let tries = 1; ; tries++)
-    try {
-      film = (await exportVideoCut({ document, loadMedia })).blob
-      return { mimeType: film.type, bytes: film.size }
-    } catch (cause) {
-      if (!(cause instanceof PlaybackInterrupted)) throw cause
-      if (tries >= LEAST_TRIES && performance.now() > until)
-        throw new Error('This device was too busy to record an even film.')
-    }
+  film = (await exportPatiently({ document, loadMedia })).blob
+  return { mimeType: film.type, bytes: film.size }
 }
 
 /** A part of the rendered film in Base64: the line to the page takes no whole one. */

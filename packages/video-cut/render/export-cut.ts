@@ -25,7 +25,7 @@ export interface VideoExportResult {
   subtitles: string
 }
 
-interface VideoExportOptions {
+export interface VideoExportOptions {
   document: VideoDocument
   loadMedia: MediaLoader
   signal?: AbortSignal

@@ -1,7 +1,8 @@
-import { newVideoScene } from '@quorvane/operating-contracts'
+import { newVideoScene, type VideoDocument } from '@quorvane/operating-contracts'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { exportPatiently } from './export-patiently.ts'
 import { recordingFormat } from './recording-format.ts'
-import { renderScene } from './render-scene.ts'
+import { PlaybackInterrupted, renderScene } from './render-scene.ts'
 import { requireLength } from './require-length.ts'
 
 /** Plays by the test's clock, until its own end. */
@@ -109,4 +110,19 @@ it.each([
     ),
   ).toBe(expected)
   vi.unstubAllGlobals()
+})
+
+it.each([
+  ['records again what a busy machine interrupted', [new PlaybackInterrupted('busy')], true, 'film'],
+  ['gives up at once in a hidden window', [new PlaybackInterrupted('hidden')], false, 'hidden'],
+  ['gives up at once where a clip is broken', [new Error('broken')], true, 'broken'],
+])('%s', async (_case, failures, mayHelp, outcome) => {
+  const record = async () => {
+    const failure = failures.shift()
+    if (failure) throw failure
+    return { blob: new Blob(['film']), extension: 'webm' as const, subtitles: '' }
+  }
+  const options = { document: {} as VideoDocument, loadMedia: async () => new Blob() }
+  const film = exportPatiently(options, () => mayHelp, record)
+  expect(await film.then(({ blob }) => blob.text()).catch((error: Error) => error.message)).toBe(outcome)
 })

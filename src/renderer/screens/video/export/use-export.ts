@@ -1,5 +1,5 @@
 import type { VideoDocument } from '@quorvane/operating-contracts'
-import { exportVideoCut, type VideoExportProgress, type VideoExportResult } from '@quorvane/video-cut'
+import { exportPatiently, type VideoExportProgress, type VideoExportResult } from '@quorvane/video-cut'
 import { useEffect, useRef, useState } from 'react'
 import { loadVideoMedia } from './media-files.ts'
 
@@ -28,12 +28,11 @@ export function useExport(onFailure: (cause: unknown) => void) {
       running.current = handle
       setProgress({ phase: 'loading', fraction: 0 })
       try {
-        const result = await exportVideoCut({
-          document,
-          loadMedia: loadVideoMedia,
-          signal,
-          onProgress: setProgress,
-        })
+        const result = await exportPatiently(
+          { document, loadMedia: loadVideoMedia, signal, onProgress: setProgress },
+          // In a hidden window every try is uneven.
+          () => !window.document.hidden,
+        )
         if (signal.aborted) return
         const { aspectRatio } = document
         const title = document.title || 'Untitled video'
