@@ -104,7 +104,11 @@ it('says where the founder answers what its agent asks', async () => {
     decision: 'allow',
     answers: { 'Which pier?': 'The old one.' },
   })
-  expect((await run()).nextAction).toBe('Its agent is at work.')
+  const goesOn = await run()
+  expect(goesOn.nextAction).toBe('Its agent is at work.')
+  // The button stands there while it works, too.
+  await founder.resumeCreativeRun({ workspaceSlug, runId, expectedRevision: goesOn.revision })
+  expect(await run()).toEqual(goesOn)
 })
 
 it('has one take waiting once the founder worded it anew, and goes on with that', async () => {

@@ -90,14 +90,14 @@ export const resumeCreativeRun = seenRun.mutation(({ ctx: { store, workspace }, 
   store.write(touch => {
     const run = findRun(store, workspace.id, input.runId)
     requireCurrent(run.revision, input.expectedRevision)
-    resumeRun(store, touch, run)
+    const turn = openRun(store, run.id)
+    if (turn?.status === 'AwaitingInput') throw new Refusal('CONFLICT', ASKS)
+    // Its agent is at work: it goes on as the founder wants.
+    if (!turn) resumeRun(store, touch, run)
   }),
 )
 
 export function resumeRun(store: Store, touch: Touch, run: CreativeRunRow) {
-  const turn = openRun(store, run.id)
-  if (turn)
-    throw new Refusal('CONFLICT', turn.status === 'AwaitingInput' ? ASKS : 'Its agent is at work already.')
   changeRun(store, run.id, { paused: 0 })
   const content = run.revision === 0 ? 'Start with this brief.' : 'Go on from where the work stands now.'
   speak(store, touch, run.id, { userId: null, content }, 'production')
