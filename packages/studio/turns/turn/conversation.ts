@@ -12,9 +12,15 @@ import { saveConversationDocuments } from '../../workspace/store/conversation.ts
 import type { WorkspaceStore } from '../../workspace/store/workspace-store.ts'
 import type { CheckedRequest } from './turn-request.ts'
 
+/** Whoever steers says only what is new. */
+const INTERRUPTED =
+  'The founder interrupted this turn. What they had asked for until then still holds, unless their next words take it back: finish what is left of it, too.'
+
 /** The founder asks again in the same words: only the reasons say what is left to mend. */
-const reasonsOf = ({ failure }: ConversationMessage) =>
-  failure && failure.stage !== 'cancelled' ? `What kept it from being saved:\n${failure.message}` : ''
+function reasonsOf({ failure }: ConversationMessage) {
+  if (!failure) return ''
+  return failure.stage === 'cancelled' ? INTERRUPTED : `What kept it from being saved:\n${failure.message}`
+}
 
 export const historyOf = (conversation: readonly ConversationMessage[]): CreatorInput['history'] =>
   conversation.map(message => {

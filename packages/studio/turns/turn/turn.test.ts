@@ -478,6 +478,7 @@ describe('a cancelled turn', () => {
     cancel = () => {}
     await ask(id)
     expect(asked.at(-1)?.turnSeed?.pageIds).toContain('screen-home')
+    expect(asked.at(-1)?.history.at(-1)?.content).toContain('asked for until then still holds')
   })
 
   test('waits for the one before it, and one that waits leaves no trace', async () => {
