@@ -19,7 +19,8 @@ const waitBefore = (locked: boolean, doing: string) =>
 export function ProjectControls({ screen }: { screen: DesignScreen }) {
   const { project, snapshot, locked } = screen
   const text = screen.note?.text ?? ''
-  const note = snapshot.theme.run.running ? text : afterReading(text)
+  const { run, proposal } = snapshot.theme
+  const note = run.running ? text : afterReading(text, proposal !== null)
   const importDesign = useImportDesign(screen)
   useImportedCanvases(screen)
   return (

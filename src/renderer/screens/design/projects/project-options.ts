@@ -27,8 +27,9 @@ export function projectOptions(
 }
 
 const READING = 'reading the theme'
-/** What an import's note says once its theme has been read. */
-export const afterReading = (note: string) => note.replace(` · ${READING}`, '')
+/** What an import's note says once its theme has been read; one that was found waits for the founder's yes. */
+export const afterReading = (note: string, isProposed: boolean) =>
+  note.replace(` · ${READING}`, isProposed ? ' · its look waits under “Theme”' : '')
 
 export function importNote({ name, pages, theme, warnings }: Extract<ImportResult, { ok: true }>): string {
   const count = warnings.length

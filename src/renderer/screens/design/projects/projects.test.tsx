@@ -3,7 +3,7 @@ import { act, screen, waitFor } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import { pageEntry } from '../../../testing/records.ts'
 import { openDesign, projectNamed } from '../testing.tsx'
-import { importNote, projectOptions } from './project-options.ts'
+import { afterReading, importNote, projectOptions } from './project-options.ts'
 
 test('offers the designs that this machine does not hold', () => {
   const design = (jobId: string, projectId: string, checkpoint = 2) => ({
@@ -58,6 +58,13 @@ test('says what an import brought', () => {
   expect(importNote({ ...brand, theme: 'reading', warnings: ['a', 'b', 'c'] })).toBe(
     'Brand: 4 pages · reading the theme · 3 warning(s)',
   )
+})
+
+test.each([
+  [true, 'Brand: 4 pages · its look waits under “Theme” · 3 warning(s)'],
+  [false, 'Brand: 4 pages · 3 warning(s)'],
+])('says once the theme is read whether it waits for a yes: %s', (isProposed, note) => {
+  expect(afterReading('Brand: 4 pages · reading the theme · 3 warning(s)', isProposed)).toBe(note)
 })
 
 test('says in whole sentences what an import left out, or why there is none', async () => {
