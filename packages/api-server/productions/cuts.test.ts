@@ -156,8 +156,8 @@ it('a version that the founder changes is rendered anew, though another one is f
 
   const edited = { ...document, script: 'Come back in May.' }
   await founder.saveVideoProject({ workspaceSlug, projectId: id, expectedRevision: 1, document: edited })
-  const { state, revision } = await run()
-  expect(state).toBe('needs_attention')
+  const { state, nextAction, revision } = await run()
+  expect([state, nextAction]).toEqual(['needs_attention', expect.stringContaining('“Resume production”')])
   await founder.resumeCreativeRun({ workspaceSlug, runId, expectedRevision: revision })
   await order(id)
   expect((await run()).state).toBe('ready')

@@ -39,6 +39,7 @@ export function runRecord(store: Store, row: CreativeRunRow): CreativeRun {
   const authorization = allowing ? authorizationOf(store, allowing) : null
   const turn = openRun(store, id)
   const isCurrent = (versionId: string) => candidates.some(candidate => candidate.versionId === versionId)
+  const isEdited = candidates.some(candidate => waitsForCut(store, id, candidate, renders))
   const state = runState({
     isPaused: row.paused === 1,
     isAtWork: turn !== undefined,
@@ -49,7 +50,7 @@ export function runRecord(store: Store, row: CreativeRunRow): CreativeRun {
     hasFinalCut:
       renders.some(
         render => render.status === 'ready' && render.reviewId && isCurrent(render.projectVersionId),
-      ) && !candidates.some(candidate => waitsForCut(store, id, candidate, renders)),
+      ) && !isEdited,
   })
   return {
     id,
@@ -58,7 +59,7 @@ export function runRecord(store: Store, row: CreativeRunRow): CreativeRun {
     nextAction:
       (turn && (turn.status === 'AwaitingInput' ? ASKS : 'Its agent is at work.')) ||
       (state === 'generating' && generations.find(take => isUnderWay(take) && take.error)?.error) ||
-      nextAction(state, openReview(reviews, candidates), renders),
+      nextAction(state, openReview(reviews, candidates), renders, isEdited),
     brief: briefOf(row),
     briefVersionId: briefVersion(row),
     candidates,
@@ -110,9 +111,16 @@ function authorizationOf(store: Store, { id, status, payload }: ActionRow): Crea
   return { id, status: hasExpired(store, allowance) ? 'Superseded' : status, allowance }
 }
 
-function nextAction(state: CreativeRun['state'], open: SavedReview | undefined, renders: CreativeRender[]) {
+function nextAction(
+  state: CreativeRun['state'],
+  open: SavedReview | undefined,
+  renders: CreativeRender[],
+  isEdited: boolean,
+) {
   if (state === 'needs_attention' && open)
     return 'Check by watching and listening what the agent could not judge.'
+  if (state === 'needs_attention' && isEdited)
+    return 'It was changed since this cut was made. “Resume production” makes the new one.'
   return state === 'rendering' && !renders.some(({ status }) => status === 'running')
     ? 'The cut waits for the Quorvane app on your machine, which renders it.'
     : null
