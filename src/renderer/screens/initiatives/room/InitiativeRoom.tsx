@@ -70,12 +70,14 @@ export const InitiativeRoom = memo(function InitiativeRoom({
   useDismiss(shownPanel !== null, [bar], () =>
     window.addEventListener(
       'mouseup',
-      () => setTimeout(() => setOverlay(now => (now?.kind === 'panel' ? null : now))),
+      // What the press itself opened stays.
+      () => setTimeout(() => setOverlay(now => (now === overlay ? null : now))),
       { once: true },
     ),
   )
 
-  const room: InRoom = { mission, queue, actions, closeout, ...openers }
+  const openAttention = () => openPanel('Needs attention')
+  const room: InRoom = { mission, queue, actions, closeout, openAttention, ...openers }
   return (
     <InRoomProvider value={room}>
       <Room
@@ -85,7 +87,7 @@ export const InitiativeRoom = memo(function InitiativeRoom({
               count={count}
               attentionOpen={attentionOpen}
               detailsOpen={shownPanel !== null}
-              onAttention={() => (attentionOpen ? close() : openPanel('Needs attention'))}
+              onAttention={() => (attentionOpen ? close() : openAttention())}
               onDetails={() =>
                 shownPanel
                   ? close()

@@ -1,4 +1,5 @@
-import { Palette } from 'lucide-react'
+import { isDiscussion } from '@quorvane/operating-contracts'
+import { CircleAlert, Palette } from 'lucide-react'
 import { type Ref, useMemo } from 'react'
 import { Chip } from '../../../components/Chip.tsx'
 import { MarkdownLite } from '../../../components/markdown/Markdown.tsx'
@@ -97,8 +98,37 @@ function AfterLast({ waiting }: { waiting: QueueItem[] }) {
           ),
       )}
       <PlanChanges items={waiting} queue={queue} />
+      <DecidedBeside waiting={waiting} />
       {mission.runStatus === 'Running' && <WorkingRow />}
       {mission.graph.length === 0 && <p className={styles.note}>Start the conversation below.</p>}
+    </>
+  )
+}
+
+const HAS_CARD_HERE = ['approve_initiative_plan', 'change_initiative_plan']
+
+/** Agents say here that something waits, so from here one gets to it. */
+function DecidedBeside({ waiting }: { waiting: QueueItem[] }) {
+  const { mission, queue, openAttention } = useInRoom()
+  // In a discussion they stand above the composer.
+  const prompts = isDiscussion(mission.surface) ? [] : mission.pendingPrompts
+  const decisions = waiting.filter(item => queue.pending.includes(item) && !HAS_CARD_HERE.includes(item.type))
+  const line = (id: string, kind: string, title: string, chip: string) => (
+    <StreamLine
+      key={id}
+      icon={<CircleAlert />}
+      kind={kind}
+      title={title}
+      chip={<Chip tone="amb">{chip}</Chip>}
+      onOpen={openAttention}
+    />
+  )
+  return (
+    <>
+      {prompts.map(({ id, kind, summary }) =>
+        line(id, kind === 'question' ? 'Question' : 'Permission', summary, 'Awaiting your answer'),
+      )}
+      {decisions.map(({ id, title }) => line(id, 'Decision', title, 'Awaiting your approval'))}
     </>
   )
 }

@@ -12,6 +12,8 @@ export interface InRoom extends Openers {
   queue: ReturnType<typeof useDecisionQueue>
   actions: ReturnType<typeof useMissionActions>
   closeout: ReturnType<typeof useInitiativeCloseout>
+  /** All that waits for the founder here. */
+  openAttention(): void
 }
 
 const RoomContext = createContext<InRoom | null>(null)

@@ -46,6 +46,19 @@ const failedBuild = {
   agents: [],
 }
 
+const proposedBuild = actionRecord({
+  type: 'start_build',
+  missionId: 'm1',
+  payload: {
+    workItemId: 't1',
+    title: 'Order page',
+    description: '',
+    outcome: '',
+    acceptanceCriteria: '',
+    workingDirectory: null,
+  },
+})
+
 beforeEach(() => {
   localStorage.clear()
 })
@@ -262,6 +275,21 @@ it('counts what needs attention, and shows each thing', async () => {
   const drawer = await screen.findByRole('dialog', { name: 'Needs attention' })
   expect(within(drawer).getByText('Keys · Import')).toBeVisible()
   expect(within(drawer).getByRole('region', { name: /Waiting for you/ })).toBeVisible()
+})
+
+it.each([
+  ['Decision: Build — Order page', {}, { listDecisionQueue: [proposedBuild] }],
+  ['Decision: Build — Order page', { engineOptions: discussion }, { listDecisionQueue: [proposedBuild] }],
+  ['Permission: npm test', { pendingPrompts: [runPrompt()] }, {}],
+])('leads from the end of the conversation to what waits: %s', async (name, record, answers) => {
+  const { user } = await openRoom(record, answers)
+  const line = within(await screen.findByRole('region', { name })).getByRole('button')
+  await user.click(button('Details'))
+  await user.click(line)
+  const drawer = await screen.findByRole('dialog', { name: 'Needs attention' })
+  const what = name.startsWith('Decision') ? 'Approve' : 'Allow once'
+  await user.click(within(drawer).getByRole('button', { name: what }))
+  if (what === 'Approve') await waitFor(() => expect(line).not.toBeInTheDocument())
 })
 
 it('waits for nobody once it is closed', async () => {
