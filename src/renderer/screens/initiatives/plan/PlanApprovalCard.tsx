@@ -76,6 +76,11 @@ export function PlanApprovalCard(props: PlanApprovalCardProps) {
       )}
       {plan && (
         <div className={styles.body}>
+          {plan.role === 'subplan' && (
+            <b>
+              <SeenText prose text={plan.title} />
+            </b>
+          )}
           <PlanExcerpt content={plan.content} onRead={read} />
           <ReadWhole thing="plan" onRead={read} />
         </div>

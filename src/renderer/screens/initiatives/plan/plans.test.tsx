@@ -150,6 +150,8 @@ it('reads whichever plan is chosen on the card, and rejects without a reason tha
       onRead={onRead}
     />,
   )
+  await user.click(screen.getByRole('button', { name: 'Tasks' }))
+  expect(screen.getByText('Write')).toBeVisible()
   await user.click(screen.getByRole('button', { name: 'Sub-plan 1' }))
   await user.click(screen.getByRole('button', { name: 'Read the whole plan →' }))
   expect(onRead).toHaveBeenCalledWith(
