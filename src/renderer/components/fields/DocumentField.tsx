@@ -12,10 +12,13 @@ export interface DocumentFieldProps {
   onChange(value: string): void
   readOnly?: boolean
   placeholder?: string
+  /** The founder is to write here now. */
+  wanted?: boolean
 }
 
 /** A long text that reads as a page until it is pressed, and is then written as plain text. */
-export function DocumentField({ label, value, onChange, readOnly = false, placeholder }: DocumentFieldProps) {
+export function DocumentField(props: DocumentFieldProps) {
+  const { label, value, onChange, readOnly = false, placeholder, wanted = false } = props
   const [editing, setEditing] = useState(false)
   const area = useRef<HTMLTextAreaElement>(null)
   const edit = useRef<HTMLButtonElement>(null)
@@ -48,6 +51,10 @@ export function DocumentField({ label, value, onChange, readOnly = false, placeh
     window.addEventListener('pointercancel', release, { capture: true, signal })
     return () => listening.abort()
   }, [editing])
+
+  useEffect(() => {
+    if (wanted) area.current?.focus()
+  }, [wanted])
 
   const isBlank = !value.trim()
   if (readOnly)

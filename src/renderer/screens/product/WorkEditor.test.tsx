@@ -118,6 +118,22 @@ test('an approved task is locked but for its progress, and its Build starts here
   })
 })
 
+test('a task that the plan leaves to the founder is marked as done by them, and no Build starts for it', async () => {
+  const task = workItem({ locked: true, missionId: 'mission-1', title: 'Call', executor: 'founder' })
+  const { user, stored } = open('/product/work-1', [task])
+  await user.click(await screen.findByRole('button', { name: 'Mark as done' }))
+  expect(screen.queryByRole('button', { name: 'Start build' })).toBeNull()
+  expect(screen.getByRole('textbox', { name: 'Completion summary' })).toHaveFocus()
+  await user.keyboard('All called')
+  await user.click(save())
+  await expect
+    .poll(() => stored.get('work-1')?.document)
+    .toMatchObject({
+      status: 'done',
+      completionSummary: 'All called',
+    })
+})
+
 test('evidence leads only where it is safe, and is removed one by one', async () => {
   const evidence = [
     { kind: 'url' as const, label: 'Bad', ref: 'javascript:alert(1)' },

@@ -46,9 +46,9 @@ export function WorkNotices({ editor }: { editor: WorkEditorState }) {
   )
 }
 
-/** Its Build is started here; what it asks for changes only in its initiative. */
-function ApprovedPlan({ editor: { item, document } }: { editor: WorkEditorState }) {
-  const { missionId, parentId, kind, title } = document
+/** Its Build is started here, or the founder's own task ended; what it asks for changes only in its initiative. */
+function ApprovedPlan({ editor: { item, document, ask } }: { editor: WorkEditorState }) {
+  const { missionId, parentId, kind, title, executor, status } = document
   const { startTaskBuild, starting } = useBuildActions()
   const leadOn = useLeadOn()
   const [failure, setFailure] = useFailure(`build of ${item?.id}`)
@@ -72,11 +72,18 @@ function ApprovedPlan({ editor: { item, document } }: { editor: WorkEditorState 
               <Link to={`/initiatives/${encodeURIComponent(missionId)}`} className={styles.notice}>
                 Propose changes in its Initiative →
               </Link>
-              {kind === 'task' && !parentId && (
-                <Button size="small" busy={starting} busyLabel="Starting…" onClick={() => void start()}>
-                  Start build
-                </Button>
-              )}
+              {executor === 'founder'
+                ? status !== 'done' && (
+                    <Button size="small" onClick={() => ask('done')}>
+                      Mark as done
+                    </Button>
+                  )
+                : kind === 'task' &&
+                  !parentId && (
+                    <Button size="small" busy={starting} busyLabel="Starting…" onClick={() => void start()}>
+                      Start build
+                    </Button>
+                  )}
             </>
           )
         }

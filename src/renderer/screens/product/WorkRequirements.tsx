@@ -18,7 +18,7 @@ const REQUIREMENTS = [
 
 /** What is asked for, and what was delivered. */
 export function WorkRequirements({
-  editor: { item, document, change },
+  editor: { item, document, asked, change },
   lacksSummary,
 }: {
   editor: WorkEditorState
@@ -60,6 +60,7 @@ export function WorkRequirements({
         <DocumentField
           label="Completion summary"
           placeholder="What was delivered?"
+          wanted={asked === 'done' && lacksSummary}
           value={completionSummary}
           onChange={text => change({ completionSummary: text })}
         />

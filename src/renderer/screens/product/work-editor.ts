@@ -56,6 +56,8 @@ export function useWorkEditor({ recordId, start, askedStatus }: Opened) {
     loading,
     readError,
     document: { ...editor.document, ...also },
+    asked,
+    ask: setAsked,
     change(fields: Partial<WorkDocument>) {
       editor.change({ ...also, ...fields })
       setAsked(null)
