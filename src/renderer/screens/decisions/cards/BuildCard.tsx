@@ -1,6 +1,8 @@
+import { Link } from 'react-router'
 import { Fact, Facts } from '../../../components/Facts.tsx'
 import { ExactText } from '../../../components/markdown/ExactText.tsx'
 import { SeenText } from '../../../components/SeenText.tsx'
+import words from '../../../components/words.module.css'
 import { Covers } from './Covers.tsx'
 import type { CardProps } from './card-props.ts'
 
@@ -29,13 +31,22 @@ export const BuildCard = ({
             <SeenText prose text={design.title} />
           </Fact>
         )}
-        {workingDirectory && (
-          <Fact label="Folder">
+        <Fact label="Folder">
+          {workingDirectory ? (
             <code>
               <SeenText text={workingDirectory} />
             </code>
-          </Fact>
-        )}
+          ) : (
+            <>
+              None chosen, so its files would lie in a hidden one.{' '}
+              {item.missionId && (
+                <Link to={`/initiatives/${encodeURIComponent(item.missionId)}`} className={words.link}>
+                  Choose one at the top of its Initiative
+                </Link>
+              )}
+            </>
+          )}
+        </Fact>
       </Facts>
     }
   />

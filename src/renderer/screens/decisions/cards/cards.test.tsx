@@ -92,6 +92,14 @@ it('cuts off nothing that comes into force', () => {
   expect(isCut('€20.00')).toBe(false)
 })
 
+it('says before a Build starts where its files will lie', () => {
+  const payload = { workItemId: 'w', title: 'Berths', description: '', outcome: '', acceptanceCriteria: '' }
+  const build = actionRecord({ type: 'start_build', payload: { ...payload, workingDirectory: null } })
+  renderScreen(<ActionPayload item={mapQueueItem(build)} />)
+  expect(screen.getByText(/its files would lie in a hidden one/)).toBeVisible()
+  expect(screen.getByRole('link', { name: /^Choose one/ })).toHaveAttribute('href', '/initiatives/mission-1')
+})
+
 const said = (words: string) => `${words} 10\u200f not 90`
 const document = { role: 'canonical', parentArtifactId: null, lane: null, contentHash: '', briefStamp: '' }
 const social = { platform: 'x', accountId: 'a' }
