@@ -1,8 +1,9 @@
 // Everything that waits for the founder, each with exactly what an approval covers.
-import type { ReactNode } from 'react'
+import { Fragment, type ReactNode } from 'react'
 import { Link } from 'react-router'
 import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
 import { Empty, Failed } from '../../components/ReadState.tsx'
+import words from '../../components/words.module.css'
 import { PromptCard } from '../../conversation/prompts/PromptCard.tsx'
 import type { QueueDesign } from '../../data/decision-queue.model.ts'
 import { useDecisionQueue, useRunPromptActions } from '../../data/decisions.data.ts'
@@ -80,16 +81,28 @@ export function DecisionQueue(props: DecisionQueueProps) {
   )
 }
 
-/** The work in which the agent asks. */
-const PromptOrigin = ({ prompt: { build, missionTitle, room } }: { prompt: RunPrompt }) => {
-  if (room)
-    return (
+/** The work in which the agent asks, and what it is part of. */
+const PromptOrigin = ({ prompt: { build, missionId, missionTitle, room } }: { prompt: RunPrompt }) => {
+  const places = room
+    ? [room]
+    : [
+        build && { title: build.title, route: `/build/${build.id}` },
+        missionId && missionTitle && { title: missionTitle, route: `/initiatives/${missionId}` },
+      ].filter(place => !!place)
+  return (
+    places.length > 0 && (
       <p>
-        <Link to={room.route}>{room.title}</Link>
+        {places.map(({ title, route }, index) => (
+          <Fragment key={route}>
+            {index > 0 && ' · '}
+            <Link to={route} className={words.way}>
+              {title}
+            </Link>
+          </Fragment>
+        ))}
       </p>
     )
-  const titles = [build?.title, missionTitle].filter(Boolean)
-  return titles.length > 0 && <p>{titles.join(' · ')}</p>
+  )
 }
 
 const DesignRow = ({ design: { missionId, missionTitle, title } }: { design: QueueDesign }) => (

@@ -238,7 +238,7 @@ test('says that nothing waits, but not inside something else', async () => {
   expect(narrow.container).toBeEmptyDOMElement()
 })
 
-test('names the work in which an agent asks', async () => {
+test('leads to the work in which an agent asks', async () => {
   const asks = (own: Parameters<typeof runPrompt>[0]) => ({ kind: 'prompt' as const, prompt: runPrompt(own) })
   renderScreen(<DecisionQueue />, {
     listDecisionQueue: [
@@ -248,9 +248,14 @@ test('names the work in which an agent asks', async () => {
     ],
     listMissionBoard: [],
   })
-  expect(await screen.findByText('Clean up')).toBeVisible()
-  expect(screen.getByText('Drag a boat · Map')).toBeVisible()
-  expect(screen.getByText('Map')).toBeVisible()
+  await screen.findByText('Clean up')
+  const links = screen.getAllByRole('link')
+  expect(links.map(link => [link.textContent, link.getAttribute('href')])).toEqual([
+    ['Clean up', '/build/b1'],
+    ['Drag a boat', '/build/b2'],
+    ['Map', '/initiatives/m1'],
+    ['Map', '/initiatives/m1'],
+  ])
 })
 
 test('leads from an empty queue to what waits elsewhere', async () => {
