@@ -12,6 +12,6 @@ it('tells that a turn is over to whoever saw it at work, and nothing of what was
   expect(told('a', 0, true)).toBe('')
   expect(told('a', 1, true)).toBe('An agent waits for your answer.')
   expect(told('a', 0, true)).toBe('')
-  expect(told('a', 0, false)).toBe('The agent has finished its turn.')
+  expect(told('a', 0, false)).toBe('The agent’s turn is over.')
   expect(told('b', 0, false)).toBe('')
 })

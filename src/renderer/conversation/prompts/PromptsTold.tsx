@@ -15,7 +15,7 @@ export function PromptsTold({ count, atWork }: { count: number; atWork: boolean 
     <p role="status" className="only-read-aloud">
       {count === 1 && 'An agent waits for your answer.'}
       {count > 1 && `Agents wait for ${count} answers.`}
-      {count === 0 && isDone && 'The agent has finished its turn.'}
+      {count === 0 && isDone && 'The agent’s turn is over.'}
     </p>
   )
 }

@@ -100,6 +100,9 @@ function AfterLast({ waiting }: { waiting: QueueItem[] }) {
       <PlanChanges items={waiting} queue={queue} />
       <DecidedBeside waiting={waiting} />
       {mission.runStatus === 'Running' && <WorkingRow />}
+      {mission.runStatus === 'Stopped' && !mission.closed && (
+        <p className={styles.note}>The agent was stopped. Write to go on.</p>
+      )}
       {mission.graph.length === 0 && <p className={styles.note}>Start the conversation below.</p>}
     </>
   )

@@ -24,7 +24,10 @@ const field = () => screen.findByRole<HTMLTextAreaElement>('textbox', { name: 'M
 const button = (name: string | RegExp) => screen.getByRole('button', { name })
 const discussion = { ...missionRecord().engineOptions, surface: 'company_discussion' as const }
 const queued = (id: string) => ({ id, content: id, createdAt: new Date().toISOString() })
-const run = (status: 'Running' | 'AwaitingInput' | 'Failed', errorMessage: string | null = null) => ({
+const run = (
+  status: 'Running' | 'AwaitingInput' | 'Failed' | 'Stopped',
+  errorMessage: string | null = null,
+) => ({
   id: 'run-1',
   status,
   errorMessage,
@@ -247,6 +250,16 @@ it('continues a failed turn without touching the draft', async () => {
     content: 'Continue from where the last turn stopped.',
   })
   expect(await field()).toHaveValue('Later')
+})
+
+it('says that the agent was stopped until it is at work again', async () => {
+  let status: 'Stopped' | 'Running' = 'Stopped'
+  const { user } = await openRoom({}, { getMission: () => missionRecord({ id: 'm1', run: run(status) }) })
+  expect(screen.getByText('The agent was stopped. Write to go on.')).toBeVisible()
+  status = 'Running'
+  await user.type(await field(), 'Go on')
+  await user.click(button('Send'))
+  await waitFor(() => expect(screen.queryByText(/was stopped/)).toBeNull())
 })
 
 it('continues no failed turn before an agent tool is installed', async () => {
