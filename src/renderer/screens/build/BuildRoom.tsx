@@ -1,4 +1,5 @@
 import { useRef } from 'react'
+import { Button } from '../../components/Button.tsx'
 import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
 import { Room } from '../../components/layout/Room.tsx'
 import { TopBar } from '../../components/layout/TopBar.tsx'
@@ -53,6 +54,11 @@ export function BuildRoom({ sessionId }: { sessionId: string }) {
             }
           >
             {isRunning ? <WorkingPill /> : <RunStatus status={session.status} />}
+            {!isRunning && session.status === 'READY_FOR_REVIEW' && (
+              <Button size="small" disabled={busy} onClick={room.toggleCompleted}>
+                Mark complete
+              </Button>
+            )}
           </TopBar>
           {room.completionError && <Failed error={room.completionError} />}
           {/* What was read stays, and so do the words and files in the composer. */}

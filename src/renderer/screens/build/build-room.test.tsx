@@ -308,6 +308,15 @@ it('answers its prompts, and offers no completion while a turn runs', async () =
   expect(button('Mark complete')).toBeDisabled()
 })
 
+it('is accepted beside the words that ask for a review', async () => {
+  const { user, called } = await openRoom(
+    { status: 'READY_FOR_REVIEW', runStatus: 'Completed' },
+    { updateBuildSession: () => null as never },
+  )
+  await user.click(button('Mark complete'))
+  expect(called('updateBuildSession')[0]?.input).toEqual({ sessionId: 'b1', completed: true })
+})
+
 it('keeps the room and what was typed while the server can’t be read', async () => {
   let reachable = true
   const { user, stream } = await openRoom(
