@@ -153,6 +153,9 @@ it('brings Codex an answer that comes after its last word', async () => {
     { asks: 'question', input: { questions: [{ options: [{ label: 'Red' }, {}] }] } },
   ])
   expect(eventsOf(events, 'text').at(-1)?.text).toBe('Blue it is.')
+  expect(eventsOf(events, 'text').filter(event => event.repeatsQuestion)).toMatchObject([
+    { text: expect.stringContaining('Which colour?') },
+  ])
   expectInRoom(events, 'Which colour?', 'Blue')
 })
 

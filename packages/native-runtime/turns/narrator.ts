@@ -29,7 +29,8 @@ export function createNarrator(executionId: string, nameOf: (agent: string) => s
         case 'session':
           return [{ kind: 'session', session: event.session }]
         case 'text': {
-          if (!event.text.trim()) return []
+          // What it asks stands in the conversation as the call that asks it, and on a card while it waits.
+          if (!event.text.trim() || event.repeatsQuestion) return []
           const id = idOf(event.id)
           if (event.agent === null) return [{ kind: 'message', id, content: event.text }]
           const title = `**${nameOf(event.agent) ?? 'Helper'}:** ${event.text}`

@@ -23,6 +23,8 @@ export function codexEvents(emit: Emit, lead: () => string | undefined) {
   function completed(item: ThreadItem, agent: string | null) {
     switch (item.type) {
       case 'agentMessage':
+        if (item.questions)
+          return emit({ kind: 'text', id: item.id, agent, text: item.text, repeatsQuestion: true })
         return texts.finish('text', item.id, agent, item.text)
       case 'reasoning':
         return texts.finish('thinking', item.id, agent, item.summary.join('\n\n'))
