@@ -49,10 +49,15 @@ export function PermissionPrompt({
           {open ? 'Show less' : `Show all: ${counted(hidden, 'more character')}`}
         </Button>
       )}
+      {draft.value?.wroteInstead && (
+        <p role="status">
+          Your message was sent, but allows nothing: the agent waits for one of these buttons.
+        </p>
+      )}
       <div className={styles.row}>
         <input
           value={reason}
-          onChange={event => draft.write({ reason: event.target.value })}
+          onChange={event => draft.write({ ...draft.value, reason: event.target.value })}
           placeholder="Reason (optional)"
           aria-label="Reason (optional)"
           disabled={deciding}

@@ -14,6 +14,8 @@ export interface PromptAnswer {
 export interface PromptDraft {
   reason?: string
   replies?: readonly Reply[]
+  /** The founder wrote to the agent instead, which allows nothing. */
+  wroteInstead?: true
 }
 const drafts = ownDrafts<PromptDraft>('qv:prompt')
 
@@ -70,6 +72,11 @@ export function useWithPicked(prompts: readonly RunPrompt[] = []) {
     )
     const taken = await deliver([...picked, words].join('\n\n'))
     for (const { draft } of cards) draft.clear()
+    for (const prompt of prompts) {
+      if (prompt.kind !== 'permission') continue
+      const draft = openDraft(drafts, keyOf(draftId(prompt)))
+      draft.write({ ...draft.value, wroteInstead: true })
+    }
     return taken
   }
 }

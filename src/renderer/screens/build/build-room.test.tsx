@@ -80,6 +80,20 @@ it('says along with the founder’s words what they had picked of several questi
   await waitFor(() => expect(button('Ada')).toHaveAttribute('aria-pressed', 'false'))
 })
 
+it('says that words allow nothing, once they were sent in place of an answer', async () => {
+  const { user, called } = await openRoom(
+    { runStatus: 'AwaitingInput', pendingPrompts: [runPrompt()] },
+    { ...accepted, answerRunPrompt: () => null as never },
+  )
+  await user.type(screen.getByRole('textbox', { name: /^Reason/ }), 'Not now')
+  expect(screen.queryByText(/allows nothing/)).toBeNull()
+  await user.type(await field(), 'yes ok')
+  await user.click(button('Steer'))
+  expect(await screen.findByText(/allows nothing/)).toBeVisible()
+  await user.click(button('Deny'))
+  expect(called('answerRunPrompt')[0]?.input).toMatchObject({ decision: 'deny', message: 'Not now' })
+})
+
 it('sends words and files, and empties the composer', async () => {
   const upload = stubUpload()
   const { user, called } = await openRoom({}, accepted)
