@@ -286,6 +286,7 @@ describe('a run', () => {
         status: 'Completed',
         objective: 'Write it.',
         artifactIds: [(answer as { artifactId: string }).artifactId],
+        artifactTitles: { [(answer as { artifactId: string }).artifactId]: 'Digest' },
         transcript: {
           messages: [
             { role: 'user', text: 'Shorter' },

@@ -38,6 +38,8 @@ export interface AutomationList {
 export interface AutomationRun extends ListedRun {
   finishedAt: string | null
   artifactIds: string[]
+  /** Of all that the conversation wrote, by its ids. */
+  artifactTitles: Record<string, string>
   transcript: {
     messages: { role: 'user' | 'agent'; text: string; at: string }[]
     activity: string

@@ -45,15 +45,18 @@ export function runsOf(store: Store, conversation: ConversationRow, hasDevice: b
   const said = store
     .all<Said>('SELECT * FROM messages WHERE conversation_id = ? ORDER BY rowid', conversation.id)
     .filter(message => message.role === 'Agent' || message.user_id)
-  const written = store.all<{ run_id: string; id: string }>(
-    `SELECT DISTINCT json_extract(metadata, '$.runId') AS run_id, resource_id AS id FROM conversation_events
-     WHERE conversation_id = ? AND resource_type = 'artifact'`,
+  const written = store.all<{ run_id: string; id: string; title: string }>(
+    `SELECT DISTINCT e.metadata ->> 'runId' AS run_id, a.id, a.title
+     FROM conversation_events e JOIN artifacts a ON a.id = e.resource_id
+     WHERE e.conversation_id = ? AND e.resource_type = 'artifact'`,
     conversation.id,
   )
+  const artifactTitles = Object.fromEntries(written.map(({ id, title }) => [id, title]))
   return runs.map(run => ({
     ...listed(run),
     finishedAt: run.finished_at,
     artifactIds: written.filter(one => one.run_id === run.id).map(one => one.id),
+    artifactTitles,
     transcript: {
       messages: said
         .filter(message => (message.run_id ?? latest) === run.id)

@@ -11,7 +11,7 @@ export const isActive = ({ status }: { status: string }) => ['Queued', 'Running'
 
 export function RunTurn({ run, number }: { run: AutomationRun; number: number }) {
   const heading = useId()
-  const { status, createdAt, finishedAt, objective, artifactIds, transcript } = run
+  const { status, createdAt, finishedAt, objective, artifactIds, artifactTitles, transcript } = run
   const { messages, evidenceIds } = transcript
   const evidence = [...new Set([...evidenceIds, ...artifactIds])]
   const isSaid = messages.some(({ role, text }) => role === 'user' && text === objective)
@@ -35,7 +35,7 @@ export function RunTurn({ run, number }: { run: AutomationRun; number: number })
           <h3>Saved evidence</h3>
           {evidence.map((id, index) => (
             <Link key={id} to={`/artifacts/${id}`}>
-              Evidence {index + 1}
+              {[`Evidence ${index + 1}`, artifactTitles[id]].filter(Boolean).join(' · ')}
             </Link>
           ))}
         </div>

@@ -75,6 +75,7 @@ const run = (id: string, more: Partial<AutomationRun> = {}): AutomationRun => ({
   errorMessage: null,
   objective: 'Write it.',
   artifactIds: ['a', 'a'],
+  artifactTitles: { a: 'Weekly report' },
   transcript: {
     messages: [{ role: 'agent', text: 'Done', at: '2026-03-02T12:01:00Z' }],
     activity: '',
@@ -111,7 +112,7 @@ const field = () => screen.findByRole('textbox', { name: 'Follow up on this auto
 it('follows up on a finished run and goes on in the new turn', async () => {
   const { user, address } = openRoom()
   await user.type(await field(), ' And Sweden? ')
-  expect(screen.getAllByRole('link', { name: /^Evidence/ })).toHaveLength(1)
+  expect(screen.getAllByRole('link', { name: 'Evidence 1 · Weekly report' })).toHaveLength(1)
   await user.click(await button('Send follow-up'))
   await waitFor(() => expect(address()).toBe('/automations/runs/r2'))
   expect(await screen.findByRole('region', { name: 'Turn 2' })).toBeVisible()
