@@ -129,7 +129,7 @@ function DecidedBeside({ waiting }: { waiting: QueueItem[] }) {
   return (
     <>
       {prompts.map(({ id, kind, summary }) =>
-        line(id, kind === 'question' ? 'Question' : 'Permission', summary, 'Awaiting your answer'),
+        line(id, kind === 'question' ? 'Question' : 'Permission', summary, 'Waiting for you'),
       )}
       {decisions.map(({ id, title }) => line(id, 'Decision', title, 'Awaiting your approval'))}
     </>
