@@ -18,7 +18,8 @@ const BEN = 'ben@example.com'
 let server: TestServer
 let ahead = 0
 const codes = new Map<string, string>()
-const options = { mailer: terminalMailer, now: () => new Date(Date.now() + ahead) }
+// Who is told that agents work for another needn't wait for a device.
+const options = { mailer: terminalMailer, now: () => new Date(Date.now() + ahead), runnerGraceMs: 600_000 }
 const closing: (() => unknown)[] = []
 
 beforeEach(async () => {

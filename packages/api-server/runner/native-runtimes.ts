@@ -35,8 +35,9 @@ function worksForAnother({ runners, store, mayRunAgents }: Services, account: Ac
 }
 
 export const getNativeRuntimes = signedIn.query(async ({ ctx }): Promise<NativeRuntimes> => {
-  // A founder who has just signed in sees the window before its own device has signed on.
-  await ctx.runners.arrival(ctx.account.id)
+  // A founder who has just signed in sees the window before its own device has signed on. While this machine works for
+  // another, none comes.
+  if (!worksForAnother(ctx, ctx.account)) await ctx.runners.arrival(ctx.account.id)
   await lookAgain(ctx, ctx.account.id)
   const device = ctx.runners.deviceOf(ctx.account.id)
   const another = device ? undefined : worksForAnother(ctx, ctx.account)
