@@ -3,6 +3,8 @@ import {
   completedDays,
   type DateRange,
   type InsightPeriod,
+  insightDayCount,
+  insightPeriodDates,
   insightQuery,
   periodOf,
 } from '@quorvane/operating-contracts'
@@ -42,11 +44,16 @@ function measureRecorded(
   const metricIds = [...ids].slice(0, MOST_AT_ONCE)
   const read = (period: InsightPeriod) => {
     const query = insightQuery.parse({ metricIds, period, comparison })
-    return { query, readings: readRecorded(store, workspace_id, query, true) }
+    const readings = readRecorded(store, workspace_id, query, true)
+    const known = readings.flatMap(({ metricId, status }) => (status === 'unavailable' ? [] : metricId))
+    return { query, readings, known }
   }
   const usual = read(period)
-  const isKnown = usual.readings.some(({ status }) => status !== 'unavailable')
-  const { query, readings } = isKnown ? usual : read(periodOf(weekWith(daysOf(newest, timezone)), timezone))
+  const withNewest = read(periodOf(asLongWith(daysOf(newest, timezone), period), timezone))
+  // Of the first orders only today is known; what the usual days show stays in sight beside them.
+  const showsMore =
+    withNewest.known.length > usual.known.length && usual.known.every(id => withNewest.known.includes(id))
+  const { query, readings } = showsMore ? withNewest : usual
   saveSnapshot(
     store,
     touch,
@@ -61,9 +68,9 @@ function measureRecorded(
   )
 }
 
-const weekWith = ({ from, to }: DateRange): DateRange => {
-  const week = addDays(to, -6)
-  return { from: from < week ? from : week, to }
+const asLongWith = ({ from, to }: DateRange, period: InsightPeriod): DateRange => {
+  const first = addDays(to, 1 - insightDayCount(insightPeriodDates(period)))
+  return { from: from < first ? from : first, to }
 }
 
 export const insightsFollower = { turn: { ended: measureRecorded } } satisfies Follower

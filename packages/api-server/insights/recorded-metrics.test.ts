@@ -354,14 +354,22 @@ it('shows under Metrics what agents put on record, once their turn is over', asy
       return [snapshot?.result.readings.map(({ value }) => value), history.length]
     }
     expect(await shownAfter()).toEqual([undefined, 0])
-    // Only today is known: so it is shown.
-    expect(await shownAfter({ metric: orders, value: 4, observedAt: '2026-06-10T11:00:00Z' })).toEqual([
-      [4],
-      1,
-    ])
+    // Of orders only today is known: so it is shown.
+    const first = [
+      { metric: customers, value: 116, observedAt: today },
+      { metric: orders, value: 4, observedAt: '2026-06-10T11:00:00Z' },
+    ]
+    expect(await shownAfter(...first)).toEqual([[116, 4], 1])
     today = '2026-06-11T12:00:00Z'
-    expect(await shownAfter({ metric: customers, value: 117, observedAt: today })).toEqual([[4, 117], 1])
-    expect(await shownAfter({ metric: customers, value: 118, observedAt: today })).toEqual([[4, 118], 1])
+    expect(await shownAfter({ metric: customers, value: 117, observedAt: today })).toEqual([[117, 4], 1])
+    expect(await shownAfter({ metric: customers, value: 118, observedAt: today })).toEqual([[118, 4], 1])
+    // What was long ago takes the place of nothing.
+    const old = ['Calls', 'Visits', 'Returns'].map(label => ({
+      metric: { ...orders, label },
+      value: 1,
+      observedAt: '2026-02-01T12:00:00Z',
+    }))
+    expect(await shownAfter(...old)).toEqual([[118, 4, null, null, null], 1])
   } finally {
     await company.close()
   }
