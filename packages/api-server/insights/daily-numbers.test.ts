@@ -142,7 +142,7 @@ it('shows first at home what founders saw there before all metrics were read', a
   }
 })
 
-it('leaves what agents put on record at its place at home when a tool server with more numbers comes', async () => {
+it('shows the numbers of a tool server that comes beside what agents put on record, at home after them', async () => {
   const metric = {
     label: 'Cash',
     description: '',
@@ -157,10 +157,17 @@ it('leaves what agents put on record at its place at home when a tool server wit
     async ({ founder, agent, workspaceSlug }) => {
       const { sessionId } = await founder.startMission({ workspaceSlug, objective: 'Count' })
       await agent.reports(sessionId, calls('record_reading', reading))
+      await agent.ends(sessionId)
     },
   )
   try {
     await expect.poll(company.home).toEqual([500, ...Array.from({ length: 40 }, () => 9)])
+    const { founder, workspaceSlug } = company.at
+    const measured = async () =>
+      (await founder.getInsights({ workspaceSlug })).snapshot?.result.readings.length
+    await expect.poll(measured).toBe(32)
+    // Nothing is new then.
+    expect(await company.look()).toBe(0)
   } finally {
     await company.close()
   }

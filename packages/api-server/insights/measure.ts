@@ -13,7 +13,7 @@ import { Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import { isWholeSince, shareWithDaily } from './daily-numbers.ts'
-import { DAILY, isOfAnother, latestSnapshot, saveSnapshot } from './insight-snapshot.ts'
+import { DAILY, latestSnapshot, saveSnapshot } from './insight-snapshot.ts'
 import { pinnedMetrics } from './latest-readings.ts'
 import { isReadAlike } from './like-with-like.ts'
 import { type MetricSource, metricSource, readMetrics } from './metric-source.ts'
@@ -69,8 +69,8 @@ export function catchUpInsightsOnce(services: Services, id: string): Promise<voi
 
 /**
  * Goes on with what the founder looked at last: as many days, up to yesterday, or the same ones while they aren't over; and
- * the same days again when another tool server stands behind the metrics since, counts one of them otherwise, or has whole
- * what it had in part.
+ * the same days again when a tool server came since or another stands in its place, counts one of them otherwise, or has
+ * whole what it had in part.
  */
 async function catchUp(services: Services, workspaceId: string): Promise<void> {
   const { store } = services
@@ -79,7 +79,8 @@ async function catchUp(services: Services, workspaceId: string): Promise<void> {
   if (!latest || !source) return
   const { metricIds, splits } = latest.query
   const { period, comparison, knownUntil, hasNewDays } = wayOn(store, workspaceId, latest)
-  const isChanged = isOfAnother(latest.source, source.system) || isRedefined(latest, source)
+  const isAnother = source.system !== null && source.system !== latest.source.system
+  const isChanged = isAnother || isRedefined(latest, source)
   if (!hasNewDays && !isChanged && !isWholeNow(store, workspaceId, latest, knownUntil)) return
   const read = (metricIds: string[]) =>
     measure(
