@@ -56,14 +56,7 @@ export type AgentEvent =
   /** First of every turn: the session that the next turn resumes. */
   | { kind: 'session'; session: string; model: string }
   /** Texts grow: the same id comes again with the whole text so far. */
-  | {
-      kind: 'text'
-      id: string
-      agent: string | null
-      text: string
-      /** It only repeats what the agent asks through the host. */
-      repeatsQuestion?: true
-    }
+  | { kind: 'text'; id: string; agent: string | null; text: string }
   | { kind: 'thinking'; id: string; agent: string | null; text: string }
   /** `tool` names its maker: "claude/Bash", "codex/shell", "quorvane/propose_action". */
   | { kind: 'tool-call'; id: string; agent: string | null; tool: string; input: unknown }

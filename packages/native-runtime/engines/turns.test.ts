@@ -153,9 +153,8 @@ it('brings Codex an answer that comes after its last word', async () => {
     { asks: 'question', input: { questions: [{ options: [{ label: 'Red' }, {}] }] } },
   ])
   expect(eventsOf(events, 'text').at(-1)?.text).toBe('Blue it is.')
-  expect(eventsOf(events, 'text').filter(event => event.repeatsQuestion)).toMatchObject([
-    { text: expect.stringContaining('Which colour?') },
-  ])
+  // It stands there as the call that asks, and not once more as a message.
+  expect(JSON.stringify(eventsOf(events, 'text'))).not.toContain('Which colour?')
   expectInRoom(events, 'Which colour?', 'Blue')
 })
 

@@ -29,8 +29,7 @@ export function createNarrator(executionId: string, nameOf: (agent: string) => s
         case 'session':
           return [{ kind: 'session', session: event.session }]
         case 'text': {
-          // What it asks stands in the conversation as the call that asks it, and on a card while it waits.
-          if (!event.text.trim() || event.repeatsQuestion) return []
+          if (!event.text.trim()) return []
           const id = idOf(event.id)
           if (event.agent === null) return [{ kind: 'message', id, content: event.text }]
           const title = `**${nameOf(event.agent) ?? 'Helper'}:** ${event.text}`

@@ -127,7 +127,6 @@ it('gives the agent its role, tools and words, and shows what it says and does i
   host.onEvent({ kind: 'tool-result', id: 'c1', output: 'Prices', isError: false })
   const save = turn.tools.find(tool => tool.name === 'save_document')!
   await save.invoke({ title: 'Notes', content: 'One' }, new AbortController().signal)
-  host.onEvent({ kind: 'text', id: 'q', agent: null, text: 'Which market?', repeatsQuestion: true })
   host.onEvent({ kind: 'text', id: 't2', agent: null, text: 'Done.' })
   end()
   const mission = await finished(sessionId)

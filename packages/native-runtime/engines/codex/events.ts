@@ -23,9 +23,8 @@ export function codexEvents(emit: Emit, lead: () => string | undefined) {
   function completed(item: ThreadItem, agent: string | null) {
     switch (item.type) {
       case 'agentMessage':
-        if (item.questions)
-          return emit({ kind: 'text', id: item.id, agent, text: item.text, repeatsQuestion: true })
-        return texts.finish('text', item.id, agent, item.text)
+        // It would only repeat the questions, which are put into the conversation as they are asked.
+        return item.questions ? undefined : texts.finish('text', item.id, agent, item.text)
       case 'reasoning':
         return texts.finish('thinking', item.id, agent, item.summary.join('\n\n'))
       case 'userMessage':
