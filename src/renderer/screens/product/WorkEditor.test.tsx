@@ -125,7 +125,7 @@ test('a task that the plan leaves to the founder is marked as done by them, and 
   expect(screen.queryByRole('button', { name: 'Start build' })).toBeNull()
   expect(screen.getByRole('textbox', { name: 'Completion summary' })).toHaveFocus()
   await user.keyboard('All called')
-  await user.click(save())
+  await user.click(screen.getByRole('button', { name: 'Mark as done' }))
   await expect
     .poll(() => stored.get('work-1')?.document)
     .toMatchObject({

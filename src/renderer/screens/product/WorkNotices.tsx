@@ -47,8 +47,10 @@ export function WorkNotices({ editor }: { editor: WorkEditorState }) {
 }
 
 /** Its Build is started here, or the founder's own task ended; what it asks for changes only in its initiative. */
-function ApprovedPlan({ editor: { item, document, ask } }: { editor: WorkEditorState }) {
-  const { missionId, parentId, kind, title, executor, status } = document
+function ApprovedPlan({ editor }: { editor: WorkEditorState }) {
+  const { item, document, asked, saving } = editor
+  const { missionId, parentId, kind, title, executor } = document
+  const isSummarized = document.completionSummary.trim() !== ''
   const { startTaskBuild, starting } = useBuildActions()
   const leadOn = useLeadOn()
   const [failure, setFailure] = useFailure(`build of ${item?.id}`)
@@ -73,8 +75,12 @@ function ApprovedPlan({ editor: { item, document, ask } }: { editor: WorkEditorS
                 Propose changes in its Initiative →
               </Link>
               {executor === 'founder'
-                ? status !== 'done' && (
-                    <Button size="small" onClick={() => ask('done')}>
+                ? item?.document.status !== 'done' && (
+                    <Button
+                      size="small"
+                      disabled={saving || (asked === 'done' && !isSummarized)}
+                      onClick={() => (isSummarized ? void editor.save('done') : editor.ask('done'))}
+                    >
                       Mark as done
                     </Button>
                   )

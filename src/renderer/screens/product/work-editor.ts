@@ -63,8 +63,8 @@ export function useWorkEditor({ recordId, start, askedStatus }: Opened) {
       setAsked(null)
     },
     /** The saved item; null when it was refused, and then `error` says why. */
-    async save(): Promise<WorkItem | null> {
-      const saved = await editor.save(also)
+    async save(status = asked): Promise<WorkItem | null> {
+      const saved = await editor.save(status ? { status } : {})
       if (saved && !recordId) takeAlong(draftId, saved.id)
       if (saved) setAsked(null)
       // Perhaps a newer one is there.
