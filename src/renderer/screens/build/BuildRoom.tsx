@@ -1,4 +1,4 @@
-import { useRef } from 'react'
+import { useRef, useState } from 'react'
 import { Button } from '../../components/Button.tsx'
 import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
 import { Room } from '../../components/layout/Room.tsx'
@@ -21,6 +21,7 @@ export function BuildRoom({ sessionId }: { sessionId: string }) {
   const stream = useRef<StreamHandle>(null)
   const room = useBuildRoom(sessionId, () => stream.current?.toEnd())
   const { session, isRunning } = room
+  const [inSettings, setInSettings] = useState(false)
   if (!session)
     return (
       <Room bar={<TopBar back={{ to: '/build', label: 'Back to builds' }} title="Build" />}>
@@ -49,12 +50,14 @@ export function BuildRoom({ sessionId }: { sessionId: string }) {
                   session={session}
                   completing={busy || isRunning}
                   onComplete={room.toggleCompleted}
+                  onOpenChange={setInSettings}
                 />
               </>
             }
           >
             {isRunning ? <WorkingPill /> : <RunStatus status={session.status} />}
-            {!isRunning && session.status === 'READY_FOR_REVIEW' && (
+            {/* The settings offer it, too. */}
+            {!isRunning && session.status === 'READY_FOR_REVIEW' && !inSettings && (
               <Button size="small" disabled={busy} onClick={room.toggleCompleted}>
                 Mark complete
               </Button>

@@ -10,11 +10,13 @@ export function SessionSettings({
   session,
   completing,
   onComplete,
+  onOpenChange,
 }: {
   session: BuildDetail
   /** Completing and reopening have to wait. */
   completing: boolean
   onComplete(): void
+  onOpenChange(open: boolean): void
 }) {
   const { engine, engineOptions, workingDirectory, design } = session
   const agent = [sessionAgentLabel(engine), engineOptions.model && sessionModelLabel(engineOptions.model)]
@@ -22,6 +24,7 @@ export function SessionSettings({
     <PopoverPanel
       label="Build settings"
       className={styles.settings}
+      onOpenChange={onOpenChange}
       trigger={
         <IconButton label="Build settings">
           <Settings2 aria-hidden="true" />

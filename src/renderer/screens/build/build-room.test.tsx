@@ -329,6 +329,8 @@ it('is accepted beside the words that ask for a review', async () => {
   )
   await user.click(button('Mark complete'))
   expect(called('updateBuildSession')[0]?.input).toEqual({ sessionId: 'b1', completed: true })
+  await user.click(button('Build settings'))
+  expect(screen.getAllByRole('button', { name: 'Mark complete' })).toHaveLength(1)
 })
 
 it('keeps the room and what was typed while the server can’t be read', async () => {
