@@ -36,6 +36,8 @@ export interface GenerationRequest {
   selections?: StudioSelection[]
   /** The founder's message that is tried again: what was sent with it counts once more. */
   again?: string
+  /** Said while the founder's last turn was under way, which ended for it. */
+  steers?: boolean
   mode?: 'code-import'
   companyDesignContext?: CompanyDesignContext
   companyContext?: CompanyContext

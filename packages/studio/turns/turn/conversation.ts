@@ -1,5 +1,6 @@
 // What a turn reads of the conversation, and the messages that it adds.
 import { randomUUID } from 'node:crypto'
+import type { GenerationRequest } from '@shared/studio/generation.ts'
 import type { ConversationMessage } from '@shared/studio/project.ts'
 import { selectionChipLabel } from '@shared/studio/selection.ts'
 import {
@@ -12,20 +13,25 @@ import { saveConversationDocuments } from '../../workspace/store/conversation.ts
 import type { WorkspaceStore } from '../../workspace/store/workspace-store.ts'
 import type { CheckedRequest } from './turn-request.ts'
 
-/** Whoever steers says only what is new. */
-const INTERRUPTED =
+/** Whoever steers says only what is new; whoever stops a turn may not want it any more. */
+const STEERED =
   'The founder interrupted this turn. What they had asked for until then still holds, unless their next words take it back: finish what is left of it, too.'
 
 /** The founder asks again in the same words: only the reasons say what is left to mend. */
-function reasonsOf({ failure }: ConversationMessage) {
+function reasonsOf({ failure }: ConversationMessage, isSteered: boolean) {
   if (!failure) return ''
-  return failure.stage === 'cancelled' ? INTERRUPTED : `What kept it from being saved:\n${failure.message}`
+  if (failure.stage === 'cancelled') return isSteered ? STEERED : ''
+  return `What kept it from being saved:\n${failure.message}`
 }
 
-export const historyOf = (conversation: readonly ConversationMessage[]): CreatorInput['history'] =>
-  conversation.map(message => {
+export const historyOf = (
+  conversation: readonly ConversationMessage[],
+  { steers = false }: Pick<GenerationRequest, 'steers'>,
+): CreatorInput['history'] =>
+  conversation.map((message, at) => {
     const { role, content, questions } = message
-    const more = questions ? studioQuestionFormText(questions) : reasonsOf(message)
+    const isSteered = steers && at === conversation.length - 1
+    const more = questions ? studioQuestionFormText(questions) : reasonsOf(message, isSteered)
     return { role, content: more ? `${content}\n\n${more}` : content }
   })
 

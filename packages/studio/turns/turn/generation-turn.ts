@@ -66,7 +66,7 @@ export async function runGeneration(
   let isCompacted = false
   const turn = {
     ...{ request, checked, set, workspaceRoot, context, turnSeed, startedAt, signal, say },
-    history: historyOf(conversation),
+    history: historyOf(conversation, request),
     onEvent(event: CreatorEvent) {
       isCompacted ||= event.type === 'context_compacted'
       say({ type: 'workspace-status', ...progressOf(event) })

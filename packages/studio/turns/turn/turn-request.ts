@@ -35,6 +35,7 @@ const founderRequest = z.object({
   // Judged with the screens that they name.
   selections: z.custom<GenerationRequest['selections']>().optional(),
   again: text.optional(),
+  steers: z.boolean().optional(),
   mode: z.literal('code-import').optional(),
   companyDesignContext: z
     .object({ workspaceSlug: text, markdown: text, documentId: text, revision: text })

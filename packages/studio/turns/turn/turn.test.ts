@@ -478,7 +478,16 @@ describe('a cancelled turn', () => {
     cancel = () => {}
     await ask(id)
     expect(asked.at(-1)?.turnSeed?.pageIds).toContain('screen-home')
-    expect(asked.at(-1)?.history.at(-1)?.content).toContain('asked for until then still holds')
+  })
+
+  test.each([true, false])('holds on only for a founder who steers: %s', async steers => {
+    let cancel = () => {}
+    const { ask, asked, id, studio } = await openProject([{ during: () => cancel() }, {}])
+    cancel = () => void studio.cancelGeneration('request-1')
+    await ask(id)
+    await ask(id, { steers })
+    const told = asked.at(-1)!.history.at(-1)!.content
+    expect(told.includes('asked for until then still holds')).toBe(steers)
   })
 
   test('waits for the one before it, and one that waits leaves no trace', async () => {

@@ -87,6 +87,10 @@ test('sends a turn with the company’s design, keeps what is typed meanwhile, a
   await waitFor(async () => expect(await box()).toHaveValue(''))
   await user.click(screen.getByRole('button', { name: 'Stop' }))
   expect(await screen.findByText('The update was stopped. Retry to continue.')).toBeVisible()
+  await user.type(await box(), 'Only the menu')
+  await user.click(screen.getByRole('button', { name: 'Send' }))
+  await waitFor(() => expect(generate).toHaveBeenCalledTimes(3))
+  expect(generate.mock.calls.map(([request]) => 'steers' in request)).toEqual([false, true, false])
 })
 
 test.each([

@@ -73,10 +73,11 @@ export function useDesignTalk(screen: DesignScreen) {
     const number = ++submission.current
     const before = now.current
     const isDropped = () => submission.current !== number || !shown.current
+    let steers: boolean
     let context: Awaited<ReturnType<typeof readCompany>>
     screen.setPreparing(true)
     try {
-      await now.current.generation.makeRoom()
+      steers = await now.current.generation.makeRoom()
       if (isDropped()) return
       context = await readCompany()
       if (isDropped() || !isSamePlace(before, now.current)) return
@@ -103,6 +104,7 @@ export function useDesignTalk(screen: DesignScreen) {
         ...(selections.length > 0 && { selections }),
         ...(reasoningEffort && { reasoningEffort }),
         ...(again && { again }),
+        ...(steers && { steers }),
       },
       () => {
         setLastAttempt(null)

@@ -92,10 +92,15 @@ export function useGeneration(onCommitted: () => void, projectId: string | null)
     }
   }, [projectId, requestId, busy])
 
-  /** Before the founder's next turn. A design that an initiative asked for waits for that by itself, and goes on. */
+  /**
+   * Before the founder's next turn; answers whether one of theirs ended for it. A design that an initiative asked for waits
+   * for that by itself, and goes on.
+   */
   const makeRoom = useCallback(async () => {
-    if (inFlight.current || !requestId || !isDesignRequest(requestId)) await cancel()
-  }, [cancel, requestId])
+    if (!inFlight.current && requestId && isDesignRequest(requestId)) return false
+    await cancel()
+    return busy
+  }, [cancel, requestId, busy])
 
   return { ...state, busy, run, cancel, makeRoom, running }
 }
