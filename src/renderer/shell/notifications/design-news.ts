@@ -11,15 +11,21 @@ function outcomeOf(event: StudioStreamEvent) {
   return event.type === 'workspace-error' && event.stage !== 'cancelled' ? 'failed' : null
 }
 
+/** The founder may go on in another workspace while the designer works: the one in which each turn began, by its request. */
+const workspaceOf = new Map<string, string>()
+
 /** Tells the founder how the designer’s turn ended, unless they are looking at it. Initiatives tell of their own designs. */
 export function useDesignNews(workspaceId: string | undefined) {
   const { pathname } = useLocation()
   const { mutate } = useMutation(useTRPC().tellOfDesignTurn.mutationOptions())
   const hear = useEffectEvent((event: StudioStreamEvent) => {
+    if (!workspaceId || !('requestId' in event) || isDesignRequest(event.requestId)) return
+    const { requestId } = event
+    if (event.type === 'workspace-accepted') workspaceOf.set(requestId, workspaceId)
     const outcome = outcomeOf(event)
-    if (!outcome || !('requestId' in event) || isDesignRequest(event.requestId)) return
-    if (!workspaceId || (pathname === '/design' && document.hasFocus())) return
-    mutate({ workspaceId, outcome, requestId: event.requestId })
+    const owner = workspaceOf.get(requestId) ?? workspaceId
+    if (!outcome || (owner === workspaceId && pathname === '/design' && document.hasFocus())) return
+    mutate({ workspaceId: owner, outcome, requestId })
   })
   useEffect(() => desktopBridge()?.studio?.onStream(event => hear(event)), [])
 }

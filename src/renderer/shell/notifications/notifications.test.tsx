@@ -128,6 +128,23 @@ test.each([
   )
 })
 
+test('tells of a design in the workspace in which it was asked for', async () => {
+  const { push } = stubBanners(true)
+  const listWorkspaces = [WORKSPACE, { ...WORKSPACE, id: 'workspace-2', slug: 'halcyon', name: 'Halcyon' }]
+  const answers = { listWorkspaces, tellOfDesignTurn: async () => undefined as never }
+  const { user, called } = open([], '/decisions', answers)
+  await screen.findByRole('navigation', { name: 'Screens' })
+  const tell = (type: string) =>
+    act(() => push('studio:onStream', { type, projectId: 'set-a', requestId: 'turn-2' }))
+  tell('workspace-accepted')
+  await user.keyboard('{Meta>}2{/Meta}')
+  await screen.findByRole('button', { name: /Halcyon/ })
+  tell('workspace-done')
+  await waitFor(() =>
+    expect(called('tellOfDesignTurn')).toMatchObject([{ input: { workspaceId: WORKSPACE.id } }]),
+  )
+})
+
 test('the bell counts, lists the newest, and opens one', async () => {
   const items = Array.from({ length: 120 }, (_, index) =>
     notification({
