@@ -112,5 +112,5 @@ const savedSettings = z.object({
 })
 
 /** The saved settings that are of the right kind. */
-const studioSettings = (saved: unknown): StudioSettings =>
+export const studioSettings = (saved: unknown): StudioSettings =>
   Object.fromEntries(Object.entries(savedSettings.parse(saved)).filter(([, value]) => value !== undefined))

@@ -1,8 +1,11 @@
 import { studioFailureMessage } from '@shared/studio/failure-message.ts'
-import type { GenerationResult } from '@shared/studio/generation.ts'
+import { type GenerationResult, isDesignRequest } from '@shared/studio/generation.ts'
 import type { ConversationReceipt, ReviewStatus } from '@shared/studio/project.ts'
 import type { WorkspaceScreen } from '@shared/studio/screen.ts'
+import { quietly } from '../../workspace/files/durable.ts'
 import type { WorkspaceLoopResult } from '../loop/records.ts'
+import { studioSettings } from '../projects/snapshot.ts'
+import type { StudioWorkspace } from '../studio-workspace.ts'
 import { storeAnswer } from './conversation.ts'
 import { earlierFaultsNote } from './earlier-faults.ts'
 import type { Tell, Turn, TurnDeps } from './turn.ts'
@@ -57,8 +60,10 @@ export function settleTurn(
         ...compacted,
       })
       deps.readProductTheme(set.id, tell)
-      say({ type: 'workspace-done', reviewStatus })
       const pageId = newPageScreen(set.screens, setManifest.screens)
+      if (pageId && !isDesignRequest(turn.request.requestId))
+        quietly(() => openNext(deps.workspace, set.id, pageId))
+      say({ type: 'workspace-done', reviewStatus })
       return { ok: true, ...(pageId && { pageId }) }
     }
   }
@@ -81,6 +86,12 @@ function receiptOf(
     themeRevision: context.themeRevision,
     ...(timing && { timing: { ...timing, hostMs: Math.max(0, latencyMs - timing.authorMs) } }),
   }
+}
+
+/** Whoever went elsewhere meanwhile comes back to what was drawn for them. */
+function openNext({ studioStore }: StudioWorkspace, projectId: string, pageId: string) {
+  const { activePages } = studioSettings(studioStore.readSettings({}))
+  studioStore.patchSettings({ activePages: { ...activePages, [projectId]: pageId } })
 }
 
 /** The first screen of a page that the project didn't have. */

@@ -73,6 +73,16 @@ describe('a founder’s turn', () => {
     expect([handoff.screenshots.length, handoff.screenshotsDark?.length]).toEqual([1, 1])
   })
 
+  test('opens the page that it drew for whoever comes back, and leaves the other projects theirs', async () => {
+    const pages = '{"pages":[{"id":"shop","name":"Shop","screens":["screens/Home.tsx"]}]}'
+    const { ask, store, studio } = openTurns([{ files: { ...HOME, 'pages.json': pages } }])
+    const { id } = store.createSet('Shop')
+    studio.setSetting({ activePages: { other: 'screen-menu' } })
+    await ask(id)
+    const { settings } = await studio.snapshot(id)
+    expect(settings.activePages).toEqual({ other: 'screen-menu', [id]: 'screen-home' })
+  })
+
   test('gives the next one what happened since, and the page and elements that the founder means', async () => {
     const { ask, asked, project, store } = openTurns([{ files: HOME }, {}])
     const { id, write } = await project()

@@ -251,17 +251,6 @@ test('takes along what was chosen in the author’s form when the rest is writte
   expect(JSON.stringify(localStorage)).not.toContain('Loud')
 })
 
-test('opens the page that was drawn while the founder was elsewhere', async () => {
-  const setSetting = vi.fn(async () => {})
-  const { user, generate, settle, unmount } = open({ studio: { setSetting } })
-  await user.type(await box(), 'Care for flowers')
-  await user.click(screen.getByRole('button', { name: 'Send' }))
-  await waitFor(() => expect(generate).toHaveBeenCalledOnce())
-  unmount()
-  await act(async () => settle({ ok: true, pageId: 'screen-care' }))
-  expect(setSetting).toHaveBeenLastCalledWith({ activePages: { 'set-a': 'screen-care' } })
-})
-
 test('says as long as the designer is at work on another project, and keeps the words', async () => {
   let settle: (result: GenerationResult) => void = () => {}
   const generate = vi.fn(() => new Promise<GenerationResult>(done => (settle = done)))

@@ -111,11 +111,7 @@ export function useDesignTalk(screen: DesignScreen) {
         onAccepted()
       },
     )
-    if (!shown.current) {
-      // Whoever comes back looks for what was drawn meanwhile.
-      if (result.ok && result.pageId) now.current.selectPage(result.pageId, projectId)
-      return
-    }
+    if (!shown.current) return
     await screen.refresh()
     // A turn that ended while the founder steers it leaves them on the page that they speak of.
     if (result.ok && result.pageId && !screen.isLocked()) now.current.selectPage(result.pageId, projectId)
