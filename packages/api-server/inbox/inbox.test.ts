@@ -61,6 +61,12 @@ async function sameReply(kind: InboxKind) {
   return () => at.founder.sendInboxReply({ ...own, input })
 }
 const messages = () => zernio.inbox.conversations[0]!.messages.filter(one => one.direction === 'outgoing')
+/** What the founder is told by itself. */
+const told = async () => {
+  await followThreads(at.services)
+  const { items } = await at.founder.listNotifications({ workspaceId })
+  return items.flatMap(({ title, body, readAt }) => (readAt ? [] : `${title}: ${body}`))
+}
 const comments = () =>
   zernio.inbox.commentedPosts[0]!.comments.flatMap(one => [one, ...(one.replies ?? [])]).filter(
     one => one.from.isOwner,
@@ -90,11 +96,6 @@ it('lists who waits, the newest first, and hides nothing behind an account that 
 })
 
 it('tells of a private message while nobody looks, once, until it was answered', async () => {
-  const told = async () => {
-    await followThreads(at.services)
-    const { items } = await at.founder.listNotifications({ workspaceId })
-    return items.flatMap(({ title, body, readAt }) => (readAt ? [] : `${title}: ${body}`))
-  }
   const [talk] = zernio.inbox.conversations
   const says = (message: string, direction: 'incoming' | 'outgoing') => {
     clock += HOUR
@@ -110,6 +111,18 @@ it('tells of a private message while nobody looks, once, until it was answered',
   expect(await told()).toEqual(['Karin Lind wrote on Instagram: Hello?'])
   // On the phone.
   says('Yes, there is room!', 'outgoing')
+  expect(await told()).toEqual([])
+})
+
+it('tells once of a message whose network names another time zone, and beside a draft that the founder left', async () => {
+  const { threadId } = await open('conversation')
+  const input = { threadId, text: 'We have', target: null, expectedRevision: 0 }
+  await at.founder.saveInboxDraft({ ...own, input })
+  const [talk] = zernio.inbox.conversations
+  const createdAt = new Date(now().getTime() + 2 * HOUR).toISOString().replace('Z', '+02:00')
+  talk!.messages.push({ ...talk!.messages[0]!, id: 'again', message: 'Hello?', createdAt })
+  expect(await told()).toEqual(['Karin Lind wrote on Instagram: Hello?'])
+  await at.founder.markAllNotificationsRead({ workspaceId })
   expect(await told()).toEqual([])
 })
 

@@ -2,7 +2,7 @@ import { DAY_MS, socialPlatformName } from '@quorvane/operating-contracts'
 import { notify, settle } from '../notifications/notify.ts'
 import type { Store } from '../store/store.ts'
 import { answersByThread, withAnswers } from './answers.ts'
-import { isWaiting, lastWord, listedOf, threadsOf, wordsOf } from './thread.ts'
+import { draftOf, isWaiting, lastWord, listedOf, threadsOf, wordsOf } from './thread.ts'
 
 /** What waits for longer on an account that was just connected is no news. */
 const NEWS_MS = 7 * DAY_MS
@@ -13,23 +13,25 @@ const NEWS_MS = 7 * DAY_MS
  */
 export function tellMessages(store: Store, workspaceId: string) {
   const answers = answersByThread(store, workspaceId)
-  const since = new Date(store.now().getTime() - NEWS_MS).toISOString()
-  const isTold = (id: string, at: string) =>
+  const since = store.now().getTime() - NEWS_MS
+  const isTold = (id: string, at: number) =>
     store.get(
       'SELECT 1 FROM notifications WHERE workspace_id = ? AND waits_for = ? AND created_at >= ?',
       workspaceId,
       id,
-      at,
+      new Date(at).toISOString(),
     )
   store.write(touch => {
     for (const row of threadsOf(store, workspaceId)) {
-      if (row.kind !== 'conversation' || row.draft) continue
+      // An agent's draft has news of its own.
+      if (row.kind !== 'conversation' || draftOf(row)?.by === 'agent') continue
       const { id } = row
       const listed = listedOf(row)
       const words = withAnswers(wordsOf(row), answers.get(id) ?? [], store.now())
       const last = lastWord(listed, words)
+      const saidAt = Date.parse(last.at)
       const waits = isWaiting(row, listed, words, last) && !row.lead_id && !row.case_id
-      if (waits && (last.at < since || isTold(id, last.at))) continue
+      if (waits && (saidAt < since || isTold(id, saidAt))) continue
       settle(store, touch, workspaceId, id)
       if (waits)
         notify(store, touch, workspaceId, {
