@@ -5,8 +5,10 @@ import { companySituation } from '../automations/situation/company-situation.ts'
 import { caseSituation } from '../cases/case-situation.ts'
 import type { ConversationRow } from '../conversations/conversation.ts'
 import { happened } from '../happenings/happening.ts'
+import { readAllReplies } from '../sales/sync-replies.ts'
 import { calls } from '../sample/sample-agent.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
+import { type Mailbox, startMailbox } from '../testing/mailbox/stand-in.ts'
 import type { Fault } from '../testing/outside-service.ts'
 import { fillNetworks } from '../testing/zernio/fill-networks.ts'
 import { startZernio, type ZernioStandIn } from '../testing/zernio/stand-in.ts'
@@ -15,6 +17,7 @@ import type { InboxKind } from './records.ts'
 
 const HOUR = 60 * 60_000
 let at: FounderAtWork
+let mailbox: Mailbox
 let zernio: ZernioStandIn
 let own: { workspaceSlug: string }
 let workspaceId: string
@@ -24,11 +27,15 @@ const now = () => new Date(Date.now() + clock)
 let port = 0
 beforeAll(async () => {
   const first = await startZernio()
-  at = await founderAtWork({ now, clocks: false, zernioAddress: first.address })
+  mailbox = await startMailbox({ now })
+  at = await founderAtWork({ now, clocks: false, zernioAddress: first.address, gmail: mailbox.gmail })
   port = Number(new URL(first.address).port)
   await first.close()
 })
-afterAll(() => at.close())
+afterAll(async () => {
+  await at.close()
+  await mailbox.close()
+})
 
 beforeEach(async () => {
   clock = 0
@@ -124,6 +131,30 @@ it('tells once of a message whose network names another time zone, and beside a 
   expect(await told()).toEqual(['Karin Lind wrote on Instagram: Hello?'])
   await at.founder.markAllNotificationsRead({ workspaceId })
   expect(await told()).toEqual([])
+})
+
+it('tells of what a lead writes, unless Sales does', async () => {
+  const { threadId, reply } = await open('conversation')
+  await at.founder.attachInboxLead({ ...own, input: { threadId } })
+  const [talk] = zernio.inbox.conversations
+  const hears = async (message: string) => {
+    clock += HOUR
+    const createdAt = now().toISOString()
+    talk!.messages.push({ ...talk!.messages[0]!, id: message, message, createdAt })
+    await readAllReplies(at.services)
+    return told()
+  }
+  expect(await hears('Hello?')).toEqual(['Karin Lind wrote on Instagram: Hello?'])
+  await reply('From Monday.')
+  expect(await hears('And the price?')).toEqual(['Karin Lind answered: And the price?'])
+  await at.founder.markAllNotificationsRead({ workspaceId })
+
+  const { id: recordId, revision: expectedRevision } = (await at.founder.listSalesRecords(own)).leads[0]!
+  const event = { type: 'move' as const, stageId: 'won' }
+  await at.founder.moveSalesLead({ ...own, recordId, expectedRevision, event })
+  await at.founder.saveGmailConnection({ workspaceId, email: 'ada@harbour.example', password: 'abcd' })
+  await at.founder.configureCxConnection({ ...own, configuration: { source: 'gmail', paused: false } })
+  expect(await hears('Where do I moor?')).toEqual(['Karin Lind wrote on Instagram: Where do I moor?'])
 })
 
 it.each([['updatedTime'], ['createdTime'], ['publishedAt']])(

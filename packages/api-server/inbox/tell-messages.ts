@@ -1,5 +1,6 @@
 import { DAY_MS, socialPlatformName } from '@quorvane/operating-contracts'
 import { notify, settle } from '../notifications/notify.ts'
+import { tellsOf } from '../sales/keep-said.ts'
 import type { Store } from '../store/store.ts'
 import { answersByThread, withAnswers } from './answers.ts'
 import { draftOf, isWaiting, lastWord, listedOf, threadsOf, wordsOf } from './thread.ts'
@@ -8,8 +9,8 @@ import { draftOf, isWaiting, lastWord, listedOf, threadsOf, wordsOf } from './th
 const NEWS_MS = 7 * DAY_MS
 
 /**
- * Networks take an answer to a private message for a while only, Instagram for a day. Of one that went to a lead or a case,
- * these tell.
+ * Networks take an answer to a private message for a while only, Instagram for a day. Of one that went to a case, that
+ * tells, and of what most leads write, Sales.
  */
 export function tellMessages(store: Store, workspaceId: string) {
   const answers = answersByThread(store, workspaceId)
@@ -25,12 +26,13 @@ export function tellMessages(store: Store, workspaceId: string) {
     for (const row of threadsOf(store, workspaceId)) {
       // An agent's draft has news of its own.
       if (row.kind !== 'conversation' || draftOf(row)?.by === 'agent') continue
-      const { id } = row
+      const { id, lead_id: leadId } = row
+      const isElsewhere = row.case_id || (leadId && tellsOf(store, workspaceId, leadId))
       const listed = listedOf(row)
       const words = withAnswers(wordsOf(row), answers.get(id) ?? [], store.now())
       const last = lastWord(listed, words)
       const saidAt = Date.parse(last.at)
-      const waits = isWaiting(row, listed, words, last) && !row.lead_id && !row.case_id
+      const waits = isWaiting(row, listed, words, last) && !isElsewhere
       if (waits && (saidAt < since || isTold(id, saidAt))) continue
       settle(store, touch, workspaceId, id)
       if (waits)

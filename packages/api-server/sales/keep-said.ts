@@ -8,7 +8,14 @@ import { bringsCases } from '../integrations/gmail-connection.ts'
 import { notify } from '../notifications/notify.ts'
 import type { Store } from '../store/store.ts'
 import { chosenDay, dueAfterMessage, dueOn } from './due-day.ts'
-import { documentOf, findSalesRow, pipelineOf, type SalesRow, writeSalesRecord } from './sales-record.ts'
+import {
+  documentOf,
+  findSalesRow,
+  isPursued,
+  pipelineOf,
+  type SalesRow,
+  writeSalesRecord,
+} from './sales-record.ts'
 
 export interface Said {
   kind: 'reply' | 'sent'
@@ -49,9 +56,7 @@ export function keepSaid(
     const since = firstMessage(lead)?.at ?? ''
     const known = new Set(messageIdsOf(lead))
     const news = said.filter(one => !known.has(one.messageId) && one.at > since)
-    // Who wrote first is a find, until the founder answers, be it in a customer's case.
-    const isFind = !since && !lastSaid(lead)?.caseId
-    if (!news.length || (isFind && news.every(isReply))) return
+    if (!news.length || (isFind(lead) && news.every(isReply))) return
     // What the founder typed since then stays.
     const left = moved?.from ?? followedTo(lead)
     const isMoved =
@@ -88,6 +93,17 @@ export function keepSaid(
 /** What customers, and those whom nobody pursues any more, write to the mailbox is told among the cases. */
 export const hearsCustomers = (store: Store, workspaceId: string) =>
   connectionsOf(store, workspaceId, 'gmail').some(mailbox => bringsCases(store, mailbox))
+
+/** Who wrote first is a find, until the founder answers, be it in a customer's case. */
+const isFind = (lead: History) => !firstMessage(lead) && !lastSaid(lead)?.caseId
+
+/** Whether the founder hears from Sales what this lead writes on a network, which no mailbox makes a case of. */
+export function tellsOf(store: Store, workspaceId: string, leadId: string): boolean {
+  const lead = documentOf<SalesLead>(findSalesRow(store, workspaceId, leadId))
+  const won = pipelineOf(store, workspaceId).document.stages.at(-1)!.id
+  const isOpen = isPursued(lead) && lead.stageId !== won
+  return !isFind(lead) && !lead.archived && (isOpen || !hearsCustomers(store, workspaceId))
+}
 
 /**
  * The founder chose the lead's day since these words were said, perhaps because of them, and before they were known here. An
