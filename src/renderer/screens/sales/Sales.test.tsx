@@ -181,6 +181,12 @@ test('a letter that is ready can be changed, and says to whom it went once it is
   expect(screen.getByText('Sent to Ada@b.example')).toBeVisible()
   await user.click(screen.getByRole('button', { name: 'Previous lead' }))
   expect(screen.queryByText(/^Sent to/)).toBeNull()
+  await user.click(screen.getByRole('button', { name: 'Next lead' }))
+  await user.click(await screen.findByRole('button', { name: 'Send' }))
+  // The last one leaves the list alone.
+  expect(await screen.findByText('Sent to Bea@b.example')).toBeVisible()
+  await user.click(screen.getByRole('button', { name: 'Board' }))
+  expect(screen.queryByText(/^Sent to/)).toBeNull()
   unmount()
   renderScreen(<Sales />, answers, { route: edit, path: '/sales/:recordId' })
   expect(await screen.findByRole('textbox', { name: 'Subject' })).toHaveFocus()

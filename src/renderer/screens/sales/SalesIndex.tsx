@@ -55,7 +55,8 @@ export function SalesIndex() {
     syncOnce()
   }, [canSync])
 
-  const change = (values: Record<string, string | null>) =>
+  const change = (values: Record<string, string | null>, news: string | null = null) => {
+    setNews(news)
     setQuery(
       now => {
         const next = new URLSearchParams(now)
@@ -66,6 +67,7 @@ export function SalesIndex() {
       },
       { replace: true },
     )
+  }
 
   if (!data)
     return (
@@ -102,10 +104,6 @@ export function SalesIndex() {
     data.leads.some(lead => lead.id === id),
   )
   const index = open ? steps.indexOf(open.id) : -1
-  const show = (lead: string | null, news: string | null = null) => {
-    setNews(news)
-    change({ lead })
-  }
   const view: LeadViewProps = {
     leads,
     pipeline,
@@ -113,7 +111,7 @@ export function SalesIndex() {
     openId: open?.id ?? null,
     onOpen(lead, shown) {
       setOrder(shown)
-      show(lead)
+      change({ lead })
     },
   }
   const views: Record<typeof tab, () => ReactNode> = {
@@ -144,9 +142,9 @@ export function SalesIndex() {
             audiences={audiences}
             today={today}
             position={index === -1 ? null : { index, total: steps.length }}
-            onStep={by => steps[index + by] && show(steps[index + by]!)}
-            onAdvance={news => show(index === -1 ? null : (steps[index + 1] ?? null), news)}
-            onClose={() => show(null)}
+            onStep={by => steps[index + by] && change({ lead: steps[index + by]! })}
+            onAdvance={news => change({ lead: index === -1 ? null : (steps[index + 1] ?? null) }, news)}
+            onClose={() => change({ lead: null })}
           />
         )
       }
