@@ -98,7 +98,8 @@ test('an answer to an agent leaves the keyboard at the next thing that waits', a
     // It stands on what waits, not on a control that the next Enter would press.
     expect(await page.evaluate(() => document.activeElement?.matches('button, a, input'))).toBe(false)
     await page.keyboard.press('Tab')
-    const follows = page.locator(left > 1 ? 'main section section' : 'main article').first()
+    // Above its card stands the way to who asks.
+    const follows = page.locator(left > 1 ? 'main section section >> ..' : 'main article').first()
     expect(await follows.evaluate(card => card.contains(document.activeElement))).toBe(true)
   }
   await page.context().close()

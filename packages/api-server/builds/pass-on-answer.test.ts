@@ -50,7 +50,7 @@ it('hands a Build what the founder answered to the question of its initiative', 
   )
   await agent.reports(missionId, { ...question, id: 'again' })
   await founder.answerRunPrompt({ id: 'again', decision: 'allow', answers: { 'Which colour?': 'Blue' } })
-  expect(await passOn()).toEqual({ passedOn: 'How is the Build?\n\nWhich colour? Blue' })
+  expect(await passOn()).toEqual({ passedOn: 'How is the Build?\n\n> Which colour?\n\nBlue' })
 })
 
 it('gives no Build leave by words', async () => {

@@ -1,3 +1,4 @@
+import { answeredQuestion } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { conversationById } from '../conversations/conversation.ts'
 import { Refusal } from '../refusal.ts'
@@ -23,7 +24,9 @@ export const answerRunPrompt = signedIn.input(answerInput).mutation(({ ctx, inpu
     const prompt = owned<PromptRow>(store, account.id, 'prompts', id)
     if (prompt.answered_at) throw new Refusal('CONFLICT', 'This question no longer waits for an answer.')
     // The conversation shows it like what the founder writes there: else it stands only in what the tool reports.
-    const told = Object.entries(answer.answers ?? {}).map(([question, words]) => `${question} ${words}`)
+    const told = Object.entries(answer.answers ?? {}).map(([question, words]) =>
+      answeredQuestion(question, words),
+    )
     const conversation = conversationById(store, prompt.conversation_id)
     const saidIn = told.length
       ? saveAnswer(store, conversation, prompt.run_id, { userId: account.id, content: told.join('\n\n') })

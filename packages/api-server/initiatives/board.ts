@@ -55,7 +55,7 @@ export function missionBoard(store: Store, workspaceId: string): MissionSummary[
   const links = linksByConversation(store, workspaceId)
   return rows.map(row => ({
     id: row.id,
-    title: row.title,
+    title: nameOf(row),
     objective: row.objective,
     outcome: row.outcome,
     stage: row.stage,

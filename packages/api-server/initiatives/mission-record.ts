@@ -1,5 +1,5 @@
 import { initiativeBuilds } from '../builds/initiative-builds.ts'
-import type { ConversationRow } from '../conversations/conversation.ts'
+import { type ConversationRow, nameOf } from '../conversations/conversation.ts'
 import { linksOf } from '../conversations/links.ts'
 import { queuedOf } from '../conversations/queue.ts'
 import type { EngineOptions, MissionLink } from '../conversations/records.ts'
@@ -20,7 +20,7 @@ export function missionRecord(store: Store, row: ConversationRow, knownUntil?: s
   const links = linksOf(store, row.id)
   return {
     id: row.id,
-    title: row.title,
+    title: nameOf(row),
     objective: row.objective,
     outcome: row.outcome,
     stage: row.stage,

@@ -188,9 +188,9 @@ describe('with a device', () => {
     await client.answerRunPrompt.mutate({
       id: 'asks',
       decision: 'allow',
-      answers: { 'Which colour?': 'Blue' },
+      answers: { 'Which colour?': 'Blue (Recommended)' },
     })
-    expect((await read(sessionId)).messages.at(-1)).toMatchObject({ content: 'Which colour? Blue' })
+    expect((await read(sessionId)).messages.at(-1)).toMatchObject({ content: '> Which colour?\n\nBlue' })
     const told = await client.takeRunnerMessages.mutate({ executionId })
     expect(told.map(({ content }) => content)).toEqual(['Sell more'])
   })

@@ -1,3 +1,4 @@
+import { answeredQuestion } from '@quorvane/operating-contracts'
 import { openDraft } from '../../data/drafts/draft.ts'
 import { ownDrafts, useOwnDraft, useOwnKey } from '../../data/drafts/own-drafts.ts'
 import type { PromptQuestion, RunPrompt } from '../../data/run-prompt.model.ts'
@@ -67,7 +68,7 @@ export function useWithPicked(prompts: readonly RunPrompt[] = []) {
     const picked = cards.flatMap(({ prompt, draft }) =>
       prompt.questions.flatMap((question, index) => {
         const answer = answerOf(draft.value?.replies?.[index] ?? NO_REPLY, question)
-        return answer ? `${question.question} ${answer}` : []
+        return answer ? answeredQuestion(question.question, answer) : []
       }),
     )
     const taken = await deliver([...picked, words].join('\n\n'))

@@ -163,7 +163,7 @@ it('shows what its agent asks, and sends along what was picked there', async () 
   await user.type(await field(), 'At noon')
   await user.click(await button('Send follow-up'))
   await waitFor(() => expect(called('replyToAutomation')).toHaveLength(1))
-  const message = 'Which Saturday? The 9th\n\nAt noon'
+  const message = '> Which Saturday?\n\nThe 9th\n\nAt noon'
   expect(called('replyToAutomation')[0]?.input).toMatchObject({ message })
 })
 

@@ -76,7 +76,7 @@ it('says along with the founder’s words what they had picked of several questi
   await user.type(await field(), 'In the harbour')
   await user.click(button('Steer'))
   await waitFor(() => expect(called('steerMission')).toHaveLength(1))
-  expect(called('steerMission')[0]?.input).toMatchObject({ content: 'Who? Ada\n\nIn the harbour' })
+  expect(called('steerMission')[0]?.input).toMatchObject({ content: '> Who?\n\nAda\n\nIn the harbour' })
   await waitFor(() => expect(button('Ada')).toHaveAttribute('aria-pressed', 'false'))
 })
 
