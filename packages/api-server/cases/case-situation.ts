@@ -26,7 +26,7 @@ export function caseRead(run: RunRow, caseId: string) {
 }
 
 const SUPPORT =
-  'Save what you find out with report_case: the founder reads it beside the conversation. What they tell you here reaches your runs on other cases only through the support notes.'
+  'Save what you find out with report_case: the founder reads it beside the conversation. What they tell you here reaches your runs on other cases only through the support notes, which they find as “CX notes” under Operations.'
 /** The latest report counts alone: a tally would take the support agent's answer from the founder. */
 const OTHERS =
   'Your last message is your report. report_case takes the place of what the support agent found and of its answer to the customer: call it only when your task is to answer them.'

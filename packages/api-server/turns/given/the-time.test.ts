@@ -24,7 +24,9 @@ it('tells an agent that remembers nothing what the founder answered to its quest
   await agent.reports(sessionId, says('Then I begin.'))
   await agent.ends(sessionId)
   const history = () => givenTo(services.store, conversationById(services.store, sessionId)).history
-  expect(history()).toMatch(/One thing first\.\n\n\w{3},? \d+ \w+,? .*Which price\?\n\n£430\n\n.*Then I begin\./)
+  expect(history()).toMatch(
+    /One thing first\.\n\n\w{3},? \d+ \w+,? .*Which price\?\n\n£430\n\n.*Then I begin\./,
+  )
   await founder.clearMissionSession({ sessionId })
   expect(history()).toBe('')
   await close()
