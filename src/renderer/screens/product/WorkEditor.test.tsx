@@ -89,6 +89,17 @@ test('a refused save keeps the words and offers the newer version', async () => 
   expect(keptDrafts()).toEqual([])
 })
 
+test('leads from a task of no initiative to where agents take it up', async () => {
+  const way = () => screen.queryByRole('link', { name: 'Start an Initiative' })
+  const { unmount } = open('/product/work-1', [workItem()])
+  await titleField()
+  expect(way()).toHaveAttribute('href', '/initiatives/new')
+  unmount()
+  open('/product/work-1', [workItem({ missionId: 'mission-1' })])
+  await titleField()
+  expect(way()).toBeNull()
+})
+
 test('done asks for what was delivered', async () => {
   const { user, stored } = open('/product/work-1?status=done', [workItem()])
   await titleField()

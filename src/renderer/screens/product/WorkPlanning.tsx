@@ -29,6 +29,8 @@ export function WorkPlanning({ editor }: { editor: WorkEditorState }) {
   const locked = item?.locked ?? false
   const { parentId, missionId, dependencyIds } = document
 
+  const isLeftAlone = item && !missionId && !parentId && !['done', 'cancelled'].includes(document.status)
+
   const own = item ? withDescendants(records, item.id) : new Set<string>()
   const work = records.filter(isProductWork)
   const candidates = work.filter(({ id, document }) => !own.has(id) && !document.archived)
@@ -81,6 +83,15 @@ export function WorkPlanning({ editor }: { editor: WorkEditorState }) {
                   <Link to={`/initiatives/${encodeURIComponent(missionId)}`} className={styles.link}>
                     Open the Initiative
                   </Link>
+                )}
+                {isLeftAlone && (
+                  <>
+                    No agent works on it by itself.{' '}
+                    <Link to="/initiatives/new" className={styles.link}>
+                      Start an Initiative
+                    </Link>{' '}
+                    and name it there.
+                  </>
                 )}
               </>
             }
