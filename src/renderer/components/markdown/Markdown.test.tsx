@@ -104,3 +104,26 @@ it('keeps the numbers, alignment and tables of a document', () => {
   expect(screen.getByRole('columnheader', { name: 'a' })).toHaveStyle({ textAlign: 'center' })
   expect(text()).not.toHaveTextContent('mark')
 })
+
+const WRAPPED =
+  'The hall opens at nine on weekdays, and at ten on Saturdays and\nholidays. Whoever has a card comes in half an hour before that,\nso tell them.'
+
+it.each([
+  ['a letter’s end', 'Best regards\n**Maria\nBrandt** & Partner', 2],
+  ['an item', '- Brandt & Partner\n  Lake Road 5', 1],
+  ['lines too long to be wrapped', `${'All of it in one line. '.repeat(6)}\nSo far.`, 1],
+  ['a line that was broken already', 'Lake Road 5  \nBern', 1],
+  ['a wrapped paragraph', WRAPPED, 0],
+  ['a wrapped quote', WRAPPED.replace(/^/gm, '> '), 0],
+])('breaks the lines of %s where its writer meant it', (_, md, breaks) => {
+  for (const view of [<Markdown key="1" md={md} />, <MarkdownLite key="2" md={md} />]) {
+    const { unmount } = show(view)
+    expect(text().querySelectorAll('br')).toHaveLength(breaks)
+    unmount()
+  }
+})
+
+it('keeps every line that the founder typed', () => {
+  show(<MarkdownLite typed md={WRAPPED} />)
+  expect(text().querySelectorAll('br')).toHaveLength(2)
+})

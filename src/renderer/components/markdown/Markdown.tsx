@@ -8,6 +8,7 @@ import { exactPage } from './exact-page.ts'
 import { inlineOnly } from './inline-only.ts'
 import { keptAddress } from './link-filter.ts'
 import styles from './Markdown.module.css'
+import { ownLines } from './own-lines.ts'
 import { repairAgentMarkdown, stripCommentLines } from './repair-agent-markdown.ts'
 import { isTangled } from './tangled.ts'
 
@@ -41,7 +42,7 @@ const components: Components = {
 }
 
 // Without a plugin for it, HTML in the text is written out as text and never becomes an element.
-const PARSE: Options = { remarkPlugins: [remarkGfm], urlTransform: keptAddress, components }
+const PARSE: Options = { remarkPlugins: [remarkGfm, ownLines], urlTransform: keptAddress, components }
 const PARSE_INLINE: Options = {
   ...PARSE,
   remarkPlugins: [inlineOnly],
@@ -55,6 +56,7 @@ const PARSE_LITE: Options = {
   ...PARSE,
   components: { ...components, h1: large, h2: large, h3: bold, h4: bold, h5: bold, h6: bold },
 }
+const PARSE_TYPED: Options = { ...PARSE_LITE, remarkPlugins: [remarkGfm, [ownLines, { all: true }]] }
 
 interface PageProps {
   md: string
@@ -82,14 +84,19 @@ export const Markdown = memo(({ md, exact = false }: PageProps) => (
 ))
 Markdown.displayName = 'Markdown'
 
+interface LiteProps extends PageProps {
+  /** The founder typed it as a message: every line stays one. */
+  typed?: boolean
+}
+
 /** An agent's words in a timeline or card: takes the size and colour of where it stands. */
-export const MarkdownLite = memo(({ md, exact = false }: PageProps) => (
+export const MarkdownLite = memo(({ md, exact = false, typed = false }: LiteProps) => (
   <div className={`${styles.prose} ${styles.timeline}`}>
     <Page
       md={md}
       exact={exact}
       text={repairAgentMarkdown(exact ? md : stripCommentLines(md))}
-      options={PARSE_LITE}
+      options={typed ? PARSE_TYPED : PARSE_LITE}
     />
   </div>
 ))

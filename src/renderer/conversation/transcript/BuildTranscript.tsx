@@ -79,7 +79,7 @@ function TranscriptRow({ row: { tool, who, ai, at, text, ...entry } }: { row: Tr
   if (!ai && who !== 'SYSTEM')
     return (
       <FounderMessage at={at}>
-        <MarkdownLite md={text ?? ''} />
+        <MarkdownLite typed md={text ?? ''} />
         <SavedAttachments {...files} align="end" />
       </FounderMessage>
     )

@@ -26,7 +26,7 @@ export const SavedWords = ({
       {spoken.map(({ role, text, at }, index) =>
         role === 'user' ? (
           <FounderMessage key={index} at={formatDateTime(at)}>
-            <MarkdownLite md={text} />
+            <MarkdownLite typed md={text} />
           </FounderMessage>
         ) : (
           <AgentMessage key={index} author={agent} at={formatDateTime(at)}>

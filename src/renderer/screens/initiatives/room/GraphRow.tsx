@@ -19,7 +19,7 @@ export const GraphRow = memo(function GraphRow({ row }: { row: GraphEvent }) {
     return (
       <div className={classes(row.pending && styles.pending)}>
         <FounderMessage at={row.pending ? 'Sending…' : row.at}>
-          <MarkdownLite md={row.title} />
+          <MarkdownLite typed md={row.title} />
           <SavedAttachments ids={row.attachments} details={row.attachmentDetails} align="end" />
         </FounderMessage>
       </div>
