@@ -42,6 +42,8 @@ it('answers each question with its picks, or with one’s own words in their pla
       { question: 'Who?', multiSelect: true, options: ['Ada', 'Ben', 'Cy'].map(option) },
     ),
   )
+  expect(screen.getAllByText('Choose one or more')).toHaveLength(1)
+  expect(screen.getByRole('group', { name: 'Who?' })).toHaveTextContent('Choose one or more')
   await press('Here')
   await press('There')
   expect(screen.getByRole('button', { name: 'Answer' })).toBeDisabled()

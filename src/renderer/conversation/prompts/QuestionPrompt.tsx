@@ -72,11 +72,12 @@ function Question({
   disabled: boolean
   onReply(reply: Reply): void
 }) {
-  const { header, options } = question
+  const { header, options, multiSelect } = question
   return (
     <fieldset aria-label={question.question} disabled={disabled} className={styles.question}>
       {header && <p className={styles.topic}>{header}</p>}
       <p className={styles.asked}>{question.question}</p>
+      {multiSelect && options.length > 1 && <p className={styles.topic}>Choose one or more</p>}
       <div className={styles.options} data-cards={options.some(option => option.description) || undefined}>
         {options.map(({ label, description }) => (
           <button
