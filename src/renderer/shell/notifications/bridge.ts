@@ -45,7 +45,8 @@ export function useNotificationBridge(
   markRead: (id: string) => Promise<unknown>,
 ) {
   const { pathname, search } = useLocation()
-  const path = pathname + search
+  // The list of cases adds whose a case is; it is the same room.
+  const path = pathname + search.replace(/&caseWorkspace=[^&]*/, '')
   const navigate = useNavigate()
   const { all, active } = useWorkspaceSwitcher()
   const workspaceSlug = active?.workspaceSlug

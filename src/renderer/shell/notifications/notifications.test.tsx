@@ -52,9 +52,12 @@ describe('system banners', () => {
     expect(show).toHaveBeenCalledOnce()
   })
 
-  test('keep quiet about the open room, which counts as read', async () => {
+  test.each([
+    ['/decisions', '/decisions'],
+    ['/operations?case=a', `/operations?case=a&caseWorkspace=${WORKSPACE.id}`],
+  ])('keep quiet about the open room %s, which counts as read', async (route, at) => {
     const { show } = stubBanners(true)
-    const { called } = open([notification({ route: '/decisions' })], '/decisions')
+    const { called } = open([notification({ route })], at)
     await waitFor(() =>
       expect(called('markNotificationRead')).toEqual([
         expect.objectContaining({ input: { id: 'notification-1' } }),
