@@ -1,2 +1,3 @@
 export { LibraryPane } from './LibraryPane.tsx'
+export { useCompanyLibrary } from './library.data.ts'
 export { useLibraryEditor } from './library-editor.ts'

@@ -1,6 +1,6 @@
 import type { ArtifactDocument, ArtifactVersionDetail } from '@quorvane/api-server'
 import { Navigate, useParams, useSearchParams } from 'react-router'
-import { Button } from '../../../components/Button.tsx'
+import { Button, LinkButton } from '../../../components/Button.tsx'
 import { Chip } from '../../../components/Chip.tsx'
 import { LoadingIndicator } from '../../../components/LoadingIndicator.tsx'
 import { TopBar } from '../../../components/layout/TopBar.tsx'
@@ -8,6 +8,7 @@ import { Markdown, MarkdownLite } from '../../../components/markdown/Markdown.ts
 import { Failed } from '../../../components/ReadState.tsx'
 import { formatDateTime } from '../../../lib/dates.ts'
 import { humanize } from '../../../lib/display-case.ts'
+import { useCompanyLibrary } from '../../library/embed.ts'
 import { useArtifact, useArtifactVersion, useArtifactVersions } from '../artifacts.data.ts'
 import styles from './ArtifactView.module.css'
 import { ownScreen, sourceLabel, stripDuplicateHeading } from './artifact.model.ts'
@@ -25,6 +26,7 @@ export function ArtifactView() {
   const { artifact, loading, error, retry } = useArtifact(artifactId)
   const versions = useArtifactVersions(artifactId)
   const version = useArtifactVersion(versionId)
+  const library = useCompanyLibrary()
   const elsewhere = artifact && ownScreen(artifact)
 
   const show = (id: string | null) =>
@@ -58,12 +60,17 @@ export function ArtifactView() {
         back={BACK}
         title={artifact.title}
         right={
-          <VersionsMenu
-            current={artifact.updatedAt}
-            versions={versions}
-            selectedId={versionId}
-            onSelect={show}
-          />
+          <>
+            {library.documents.some(({ id, editable }) => id === artifact.id && editable) && (
+              <LinkButton to={`/company?document=${artifact.id}`}>Edit in Library</LinkButton>
+            )}
+            <VersionsMenu
+              current={artifact.updatedAt}
+              versions={versions}
+              selectedId={versionId}
+              onSelect={show}
+            />
+          </>
         }
       >
         <Chip>{humanize(artifact.type)}</Chip>

@@ -25,6 +25,7 @@ const open = (answers = {}, route = '/artifacts/a1') =>
     <ArtifactView />,
     {
       getArtifact: artifact,
+      listCompanyLibrary: [],
       listArtifactVersions: [version],
       getArtifactVersion: { ...version, previousContent: 'one', newContent: 'two\nthree' },
       ...answers,
@@ -52,6 +53,15 @@ it.each([
 ])('opens a %s on its own screen', async (type, to) => {
   const { address } = open({ getArtifact: { ...artifact, type } })
   await expect.poll(address).toBe(to)
+})
+
+it.each([
+  [true, 1],
+  [false, 0],
+])('leads to the editor of a document where it can be edited: %s', async (editable, links) => {
+  open({ listCompanyLibrary: [{ id: 'a1', editable }] })
+  await screen.findByText('Ahoy!')
+  await expect.poll(() => screen.queryAllByRole('link', { name: 'Edit in Library' })).toHaveLength(links)
 })
 
 it('says when there is no such document', async () => {
