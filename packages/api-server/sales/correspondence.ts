@@ -35,6 +35,12 @@ export function lastLetter(
   return last ? { messageId: last.messageId as string, subject: last.subject ?? '' } : null
 }
 
+/** What the next letter is about where the founder names nothing else. */
+export const inThread = (answered: { subject: string } | null) => {
+  const subject = answered?.subject ?? ''
+  return subject && !/^re:/i.test(subject) ? `Re: ${subject}` : subject
+}
+
 function leadWrittenTo(store: Store, workspaceId: string, messageId: string) {
   const letter = lettersFromHere(store, workspaceId).find(one => one.messageId === messageId)
   if (!letter) return null

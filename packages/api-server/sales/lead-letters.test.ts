@@ -356,6 +356,8 @@ it('answers in the lead’s thread and under its subject where the founder typed
   const ann = await lead('Ann', 'ann@club.example')
   const yes = comes('ann@club.example', 'How much?', { answers: ann.letter, subject: 'Prices' })
   await sync()
+  const { threadSubject } = await at.founder.getSalesRecord({ ...own, recordId: ann.id })
+  expect(threadSubject).toBe('Re: Prices')
   await writes(ann.id, '400 a month', '')
   expect(mailbox.sent.at(-1)).toMatchObject({ subject: 'Re: Prices', answers: yes.head['message-id'] })
   expect((await read(ann.id)).activities.at(-1)).toMatchObject({ kind: 'sent', subject: 'Re: Prices' })

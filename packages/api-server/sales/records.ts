@@ -126,4 +126,6 @@ export interface SalesRecordDetail {
   pipeline: SalesPipelineDocument
   today: string
   emailCapability: SalesEmailCapability
+  /** What a lead's next letter is about where it has no subject of its own; empty without one before it. */
+  threadSubject: string
 }

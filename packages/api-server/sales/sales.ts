@@ -21,6 +21,7 @@ import { saveOnce } from '../store/save-once.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import type { WorkspaceRow } from '../workspaces/workspace.ts'
+import { inThread, lastLetter } from './correspondence.ts'
 import { leadSummary } from './lead-summary.ts'
 import type { SalesEmailCapability, SalesOverview, SalesRecord, SalesRecordDetail } from './records.ts'
 import { documentOf, findSalesRow, pipelineOf, type SalesRow, writeSalesRecord } from './sales-record.ts'
@@ -89,6 +90,10 @@ export const getSalesRecord = inWorkspace
       pipeline: pipelineOf(store, workspace.id).document,
       today: todayOf(store, workspace.id),
       emailCapability: mailboxOf(store, workspace.id),
+      threadSubject:
+        row.kind === 'lead'
+          ? inThread(lastLetter(store, workspace.id, row.id, documentOf<SalesLead>(row)))
+          : '',
     }
   })
 

@@ -17,7 +17,7 @@ import { requireCurrent, seenRevision } from '../store/current.ts'
 import { answered, once, requestId } from '../store/once.ts'
 import { idOf } from '../store/record-id.ts'
 import { inWorkspace } from '../trpc.ts'
-import { lastLetter } from './correspondence.ts'
+import { inThread, lastLetter } from './correspondence.ts'
 import { channelTo } from './lead-channels.ts'
 import { type Letter, marked, placeOf } from './lead-messenger.ts'
 import type { SalesRecord } from './records.ts'
@@ -38,7 +38,7 @@ export const sendSalesDraftEmail = inWorkspace
       const answered = lastLetter(ctx.store, ctx.workspace.id, input.recordId, lead)
       return {
         to: lead.email,
-        subject: subject || inThread(answered?.subject),
+        subject: subject || inThread(answered),
         text,
         answers: answered?.messageId ?? null,
         messageId: newMessageId(mailboxAccess(ctx, ctx.workspace.id).user),
@@ -46,8 +46,6 @@ export const sendSalesDraftEmail = inWorkspace
     })
     return { record }
   })
-
-const inThread = (subject = '') => (subject && !/^re:/i.test(subject) ? `Re: ${subject}` : subject)
 
 export const sendSalesDraftMessage = inWorkspace
   .input(

@@ -276,4 +276,5 @@ export const salesRecordDetail = (record: SalesRecord): SalesRecordDetail => ({
   pipeline: SALES_PIPELINE,
   today: '2026-03-02',
   emailCapability: NO_MAILBOX,
+  threadSubject: '',
 })

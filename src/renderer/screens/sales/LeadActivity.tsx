@@ -1,7 +1,7 @@
 import type { SalesActivity, SalesEmailCapability, SalesLead } from '@quorvane/api-server'
 import { socialPlatformName } from '@quorvane/operating-contracts'
 import { Plus } from 'lucide-react'
-import { type ReactNode, useEffect, useRef } from 'react'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { useLocation } from 'react-router'
 import { Button } from '../../components/Button.tsx'
 import { TextArea, TextField } from '../../components/fields/TextField.tsx'
@@ -31,6 +31,8 @@ interface LeadPart {
 
 interface LeadDraftProps extends LeadPart {
   mailbox: SalesEmailCapability | undefined
+  /** What a letter without a subject is about. */
+  threadSubject: string | undefined
   sending: boolean
   onSend(draft: SalesActivity): void
   /** The other ways to reach the lead. */
@@ -38,21 +40,25 @@ interface LeadDraftProps extends LeadPart {
 }
 
 /** The message that waits to go out. */
-export function LeadDraft({ editor, mailbox, sending, onSend, channels }: LeadDraftProps) {
+export function LeadDraft(props: LeadDraftProps) {
+  const { editor, mailbox, threadSubject, sending, onSend, channels } = props
   const { document, change } = editor
   const { activities, email, status } = document
-  const writeButton = useRef<HTMLButtonElement>(null)
   const message = useRef<HTMLFieldSetElement>(null)
   const { hash } = useLocation()
+  const draft = activities.find(({ kind }) => kind === 'draft')
+  // Who came here to write does so at once. The lead has a draft, and edits to save, from the first word on.
+  const [isBegun, setIsBegun] = useState(hash === '#draft')
+  if (isBegun && draft) setIsBegun(false)
   // Once: a message that is sent later moves nobody here.
   useEffect(() => {
     if (hash !== '#draft') return
-    writeButton.current?.focus()
     message.current?.scrollIntoView({ block: 'center' })
-    message.current?.querySelector('input')?.focus({ preventScroll: true })
+    const fields = message.current
+    const next = fields?.querySelector('textarea') ?? fields?.querySelector('input')
+    next?.focus({ preventScroll: true })
   }, [hash])
-  const draft = activities.find(({ kind }) => kind === 'draft')
-  if (!draft)
+  if (!draft && (!isBegun || status === 'lost'))
     return (
       <Section label="Draft" right={<span className={styles.dim}>{lastSent(document)}</span>}>
         <Empty
@@ -60,7 +66,6 @@ export function LeadDraft({ editor, mailbox, sending, onSend, channels }: LeadDr
             status !== 'lost' && (
               <Button
                 addsFields
-                ref={writeButton}
                 onClick={() =>
                   change({ activities: [...activities, { ...activity('draft', ''), subject: '' }] })
                 }
@@ -79,10 +84,14 @@ export function LeadDraft({ editor, mailbox, sending, onSend, channels }: LeadDr
     ? 'Create the lead to send.'
     : editor.isDirty
       ? 'Save your edits to send.'
-      : sendBlocked(document, mailbox)
+      : (sendBlocked(document, mailbox) ?? (draft ? null : 'Write the message first.'))
   const between = email && (mailbox?.sender ? `From ${mailbox.sender} to ${email}` : `To ${email}`)
   const write = (words: Partial<SalesActivity>) =>
-    change({ activities: activities.map(one => (one === draft ? { ...draft, ...words } : one)) })
+    change({
+      activities: draft
+        ? activities.map(one => (one === draft ? { ...draft, ...words } : one))
+        : [...activities, { ...activity('draft', ''), subject: '', ...words }],
+    })
   return (
     <Section label="Draft" right={<span className={styles.dim}>{between}</span>}>
       <div className={styles.draft}>
@@ -90,15 +99,26 @@ export function LeadDraft({ editor, mailbox, sending, onSend, channels }: LeadDr
         <fieldset ref={message} disabled={sending} className={styles.message}>
           <TextField
             label="Subject"
-            value={draft.subject ?? ''}
+            placeholder={threadSubject}
+            value={draft?.subject ?? ''}
             maxLength={300}
             onChange={event => write({ subject: event.target.value })}
           />
-          <LongText label="Message" value={draft.text} onChange={text => write({ text })} />
+          <LongText
+            label="Message"
+            placeholder={editor.isNew ? undefined : 'Write it here, or ask the sales agent for a draft…'}
+            value={draft?.text ?? ''}
+            onChange={text => write({ text })}
+          />
         </fieldset>
-        {!sending && <MaybeSent draft={draft} />}
+        {!sending && draft && <MaybeSent draft={draft} />}
         <div className={styles.send}>
-          <SendDraft mailbox={mailbox} blocked={blocked} sending={sending} onSend={() => onSend(draft)} />
+          <SendDraft
+            mailbox={mailbox}
+            blocked={blocked}
+            sending={sending}
+            onSend={() => draft && onSend(draft)}
+          />
         </div>
       </div>
       {channels}

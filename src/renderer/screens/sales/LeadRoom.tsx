@@ -140,6 +140,7 @@ export function LeadRoom({ detail }: { detail: SalesRecordDetail | null }) {
       <LeadDraft
         editor={editor}
         mailbox={detail?.emailCapability}
+        threadSubject={detail?.threadSubject}
         sending={actions.sendingEmail || actions.sendingMessage}
         onSend={draft => void send(draft.id)}
         channels={

@@ -136,8 +136,15 @@ test('a lead without a draft leads to where its message is written', async () =>
   const { unmount } = open('/sales?lead=a', lead)
   const link = await screen.findByRole('link', { name: 'Write a message' })
   unmount()
-  open(link.getAttribute('href')!, lead)
-  expect(await screen.findByRole('button', { name: 'Write draft' })).toHaveFocus()
+  const { user } = open(link.getAttribute('href')!, lead)
+  const message = await screen.findByRole('textbox', { name: 'Message' })
+  expect(message).toHaveFocus()
+  expect(screen.getByRole('button', { name: 'Send' })).toBeDisabled()
+  // Who only looked has nothing to save.
+  expect(screen.getByRole('button', { name: 'Save' })).toBeDisabled()
+  await user.keyboard('Hello Ada')
+  expect(message).toHaveValue('Hello Ada')
+  expect(screen.getByRole('button', { name: 'Save' })).toBeEnabled()
 })
 
 test('who was written to shows it, and the way to the next message stands before everything else', async () => {
