@@ -4,6 +4,7 @@ import { GO_ON, wholeOrPart } from '../host-tools/list-parts.ts'
 import { outward } from '../host-tools/outward-words.ts'
 import { notify } from '../notifications/notify.ts'
 import { Refusal } from '../refusal.ts'
+import { publishingOf, WHERE_TO_CONNECT } from '../social/publishing.ts'
 import { idOf, madeId } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { latest, shortened } from '../text.ts'
@@ -118,7 +119,10 @@ export const readInboxTool = agentTool({
       fits: thread => !onlyWaiting || thread.waiting,
       most: NEWEST,
     })
-    return faults.length ? { mayBeOutdated: faults.join(' '), threads } : threads
+    if (faults.length) return { mayBeOutdated: faults.join(' '), threads }
+    return publishingOf(store, conversation.workspace_id)
+      ? threads
+      : { connected: false, whereToConnect: WHERE_TO_CONNECT, threads }
   },
 })
 

@@ -13,6 +13,7 @@ import { whyNoNumbers } from './analytics-plan.ts'
 import { shownPost } from './film-posts.ts'
 import { actionOfPost, postsOf } from './post.ts'
 import { checkWithNetworks, type PostDraft, proposePost, timeInput, UnfitPost } from './propose-post.ts'
+import { WHERE_TO_CONNECT } from './publishing.ts'
 import type { PostMetric } from './records.ts'
 import { accountsState } from './social-accounts.ts'
 import { usualSettings } from './usual-settings.ts'
@@ -40,6 +41,7 @@ export const readPostsTool = agentTool({
     })
     return {
       connected,
+      ...(!selectedIds.length && { whereToConnect: WHERE_TO_CONNECT }),
       accounts: accounts
         .filter(account => selectedIds.includes(account.id))
         .flatMap(account => {

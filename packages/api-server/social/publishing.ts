@@ -34,6 +34,10 @@ export function publishingOf(store: Store, workspaceId: string): Publishing | nu
   return isConnected ? known : null
 }
 
+/** For agents that find no account. */
+export const WHERE_TO_CONNECT =
+  'The founder connects accounts under Settings → Integrations → Social accounts.'
+
 /** Also what was there before the service was disconnected: whoever connects it again finds his choices. */
 export function lastPublishing(store: Store, workspaceId: string): Publishing | null {
   const row = store.get<PublishingRow>('SELECT * FROM publishing WHERE workspace_id = ?', workspaceId)

@@ -776,6 +776,10 @@ it('fails where nothing can be reached, and can be cancelled before it is approv
   await at.founder.removeZernioConnection({ workspaceId })
   expect(await at.founder.listSocialAccounts(own)).toMatchObject({ connected: false, accounts: [] })
   await expect(at.founder.retrySocialPost(await change(lost))).rejects.toThrow('not connected')
+  // Asked where to connect one, an agent knows no more than this.
+  const looks = [calls('read_social_posts', {}), calls('read_social_inbox', {})]
+  const unconnected = { connected: false, whereToConnect: expect.stringContaining('Social accounts') }
+  expect(await at.agent.reports(missionId, ...looks)).toMatchObject([unconnected, unconnected])
 })
 
 it('tells an agent of an account that its network signed out', async () => {
