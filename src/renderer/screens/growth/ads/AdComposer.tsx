@@ -1,6 +1,6 @@
 import { money, socialPlatformName } from '@quorvane/operating-contracts'
 import { useState } from 'react'
-import { useLocation, useNavigate } from 'react-router'
+import { Link, useLocation, useNavigate } from 'react-router'
 import { Button, LinkButton } from '../../../components/Button.tsx'
 import { ConfirmDialog } from '../../../components/ConfirmDialog.tsx'
 import { Field } from '../../../components/fields/Field.tsx'
@@ -8,10 +8,10 @@ import { MoneyField } from '../../../components/fields/MoneyField.tsx'
 import { SelectField } from '../../../components/fields/SelectField.tsx'
 import { Editor } from '../../../components/layout/Room.tsx'
 import { TopBar } from '../../../components/layout/TopBar.tsx'
-import { Notice } from '../../../components/Notice.tsx'
 import { Empty, Failed } from '../../../components/ReadState.tsx'
 import { Section } from '../../../components/Section.tsx'
 import { Skeleton } from '../../../components/Skeleton.tsx'
+import words from '../../../components/words.module.css'
 import { InitiativeSelect } from '../../initiatives/embed.ts'
 import { CONNECT } from '../connect.ts'
 import { AdAudienceFields } from './AdAudienceFields.tsx'
@@ -80,23 +80,11 @@ function Composer() {
     <Editor
       bar={bar}
       notices={
-        (problems.length > 0 || composer.needsCeiling || isMissing) && (
+        (problems.length > 0 || isMissing) && (
           <>
             {problems.map(problem => (
               <Failed key={problem} error={problem} />
             ))}
-            {composer.needsCeiling && (
-              <Notice
-                tone="amb"
-                actions={
-                  <LinkButton size="small" to={`/settings/ad-spend?currency=${composer.currency}`}>
-                    Set a ceiling
-                  </LinkButton>
-                }
-              >
-                {composer.needsCeiling}
-              </Notice>
-            )}
             {isMissing && <Failed error="This ad is not one Quorvane can change." />}
           </>
         )
@@ -134,7 +122,8 @@ function Composer() {
   )
 }
 
-function Budget({ mode, form, edit, currency, maximum, issues, now, zone }: AdComposerState) {
+function Budget(composer: AdComposerState) {
+  const { mode, form, edit, currency, maximum, issues, needsCeiling, now, zone } = composer
   return (
     <>
       {mode !== 'resume' && (
@@ -167,12 +156,20 @@ function Budget({ mode, form, edit, currency, maximum, issues, now, zone }: AdCo
           Maximum spend <b>{money(maximum, currency)}</b>
         </p>
       )}
-      {issues.length > 0 && (
+      {(issues.length > 0 || needsCeiling) && (
         <Section label="Still missing">
           <ul className={styles.issues}>
             {issues.map(issue => (
               <li key={issue}>{issue}</li>
             ))}
+            {needsCeiling && (
+              <li>
+                {needsCeiling}{' '}
+                <Link to={`/settings/ad-spend?currency=${currency}`} className={words.link}>
+                  Set a ceiling
+                </Link>
+              </li>
+            )}
           </ul>
         </Section>
       )}

@@ -1,6 +1,6 @@
 import type { AdsReport, ListedAd } from '@quorvane/api-server'
 import { addDays, dayIn, endsAtFor, type LaunchDraft } from '@quorvane/operating-contracts'
-import { screen, waitFor } from '@testing-library/react'
+import { screen, waitFor, within } from '@testing-library/react'
 import { expect, test } from 'vitest'
 import type { Answers } from '../../../testing/api-stub.ts'
 import { refusal } from '../../../testing/api-stub.ts'
@@ -211,7 +211,9 @@ test('an ad waits as it was written while the founder sets a ceiling', async () 
   await user.click(screen.getAllByRole('option')[1]!)
   // In the currency of the ad account.
   const way = '/settings/ad-spend?currency=EUR'
-  expect(screen.getByRole('link', { name: 'Set a ceiling' })).toHaveAttribute('href', way)
+  // Beside the budget: above the first field it is out of sight once the rest is filled in.
+  const missing = screen.getByRole('region', { name: 'Still missing' })
+  expect(within(missing).getByRole('link', { name: 'Set a ceiling' })).toHaveAttribute('href', way)
   unmount()
   open()
   expect(await screen.findByRole('spinbutton', { name: 'Daily budget' })).toHaveDisplayValue('10.00')
