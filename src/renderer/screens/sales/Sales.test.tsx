@@ -5,7 +5,7 @@ import { expect, test } from 'vitest'
 import { useWorkspaceLive } from '../../data/workspace-live.ts'
 import type { ApiInputs } from '../../lib/api.ts'
 import { refusal } from '../../testing/api-stub.ts'
-import { salesLeadSummary, salesOverview, salesRecordDetail } from '../../testing/records.ts'
+import { SALES_PIPELINE, salesLeadSummary, salesOverview, salesRecordDetail } from '../../testing/records.ts'
 import { renderScreen } from '../../testing/render-screen.tsx'
 import { Sales } from './Sales.tsx'
 
@@ -625,6 +625,21 @@ test('the won stage stays last, and half a goal is refused', async () => {
   await user.type(screen.getByRole('textbox', { name: 'Goal label' }), 'Berths')
   await user.click(screen.getByRole('button', { name: 'Save' }))
   expect(screen.getByRole('alert')).toHaveTextContent('A goal needs a label and a target.')
+})
+
+test('a goal that nothing counts toward says what does', async () => {
+  const goal = { label: 'Paying museums', target: 20 }
+  const pipeline = { id: 'pipeline-1', document: { ...SALES_PIPELINE, goal } }
+  const shown = async (outcome: number | null) => {
+    const leads = [salesLeadSummary({ id: 'a', stageId: 'won', outcome })]
+    const answers = { listSalesRecords: salesOverview({ leads, pipeline }), listMissionBoard: [] }
+    const { unmount } = renderScreen(<Sales />, answers, { route: '/sales?tab=insights', path: '/sales' })
+    await screen.findByText('Paying museums')
+    const hint = screen.queryByText(/stands under “Paying museums” on each lead/)
+    unmount()
+    return hint !== null
+  }
+  expect([await shown(null), await shown(1)]).toEqual([true, false])
 })
 
 test('edits of the pipeline survive leaving it, until they are discarded', async () => {

@@ -117,6 +117,7 @@ function Goal(props: { goal: NonNullable<Pipeline['goal']>; progress: ReturnType
             </li>
           ))}
         </ul>
+        {total === 0 && <p className={styles.dim}>Adds up what stands under “{goal.label}” on each lead.</p>}
       </Section>
     </div>
   )
