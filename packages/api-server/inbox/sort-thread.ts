@@ -1,8 +1,7 @@
 // What the founder makes of a thread besides an answer.
 import { randomUUID } from 'node:crypto'
-import { emptySalesLead, type SalesLead, socialPlatformName } from '@quorvane/operating-contracts'
+import { type SalesLead, socialPlatformName } from '@quorvane/operating-contracts'
 import { z } from 'zod'
-import { todayOf } from '../account/clock.ts'
 import { findCase, waits } from '../cases/case.ts'
 import { INBOX } from '../cases/known-sources.ts'
 import { setDone } from '../cases/needs-founder.ts'
@@ -10,7 +9,7 @@ import { eachOnce, receiveCase } from '../cases/receive-case.ts'
 import type { SourceMessage } from '../integrations/tool-server/support-tools.ts'
 import type { NetworkComment } from '../integrations/zernio/inbox.ts'
 import { Refusal } from '../refusal.ts'
-import { findLead, writeSalesRecord } from '../sales/sales-record.ts'
+import { findLead, newLead, writeSalesRecord } from '../sales/sales-record.ts'
 import { idOf, madeId } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { cut } from '../text.ts'
@@ -80,7 +79,7 @@ function leadFrom(store: Store, row: ThreadRow, commentId: string | null): Sales
   const { platform, url } = listedOf(row)
   const { name, handle, text } = writerOf(store, row, commentId)
   return {
-    ...emptySalesLead(at, todayOf(store, row.workspace_id)),
+    ...newLead(store, row.workspace_id),
     title: cut(name, 200) || 'Somebody',
     contactName: cut(name, 200),
     source: { label: socialPlatformName(platform), url: url ?? '' },

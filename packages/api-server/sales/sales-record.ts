@@ -1,5 +1,10 @@
 import { randomUUID } from 'node:crypto'
-import type { SalesAudience, SalesLead, SalesPipelineDocument } from '@quorvane/operating-contracts'
+import {
+  emptySalesLead,
+  type SalesAudience,
+  type SalesLead,
+  type SalesPipelineDocument,
+} from '@quorvane/operating-contracts'
 import { todayOf } from '../account/clock.ts'
 import type { MissionLink } from '../conversations/records.ts'
 import { happened } from '../happenings/happening.ts'
@@ -169,4 +174,14 @@ function tellIfGivenUp(store: Store, touch: Touch, before: SalesRow, after: Pick
   if (isOn === isPursued(documentOf(before))) return
   if (before.kind === 'lead') happened(store, touch, 'lead', isOn ? 'reopened' : 'lost', before)
   else happened(store, touch, 'audience', isOn ? 'resumed' : 'paused', before)
+}
+
+/** Of somebody whom the founder didn't enter. Amounts in several currencies don't add up: it takes the one in use. */
+export function newLead(store: Store, workspaceId: string): SalesLead {
+  const priced = store.get<{ currency: string }>(
+    `SELECT document ->> '$.currency' AS currency FROM sales_records
+     WHERE workspace_id = ? AND kind = 'lead' AND document ->> '$.valueCents' IS NOT NULL ORDER BY updated_at DESC`,
+    workspaceId,
+  )
+  return { ...emptySalesLead(store.now().toISOString(), todayOf(store, workspaceId)), ...priced }
 }

@@ -265,6 +265,17 @@ it('leaves no lead in a stage that is gone, and moves none by saving it', async 
   expect(saved.document).toMatchObject({ title: 'Renamed', stageId: 'trial' })
 })
 
+it('has an agent’s new lead in the currency that the founder last sold in', async () => {
+  const { id: recordId } = await add('Scouts')
+  const priced = { ...lead('Club'), valueCents: 4900, currency: 'EUR' }
+  await at.founder.saveSalesRecord({ ...own, document: priced, requestId: 'priced' })
+  await at.founder.sendSalesMessage({ ...own, recordId, message: 'Find some.', model: 'claude-opus-5-5' })
+  const talk = findTalk(at.services.store, recordId)!
+  await at.agent.reports(talk.id, calls('save_lead', { title: 'Marina Koster' }))
+  const { leads } = await at.founder.listSalesRecords(own)
+  expect(leads.find(({ title }) => title === 'Marina Koster')).toMatchObject({ currency: 'EUR' })
+})
+
 it('puts each person on record once, and people of one name beside each other', async () => {
   const { id: recordId } = await add('Scouts')
   await at.founder.sendSalesMessage({ ...own, recordId, message: 'Find some.', model: 'claude-opus-5-5' })

@@ -3,7 +3,6 @@ import { randomUUID } from 'node:crypto'
 import {
   emailAddress,
   emptySalesAudience,
-  emptySalesLead,
   handleName,
   type SalesActivity,
   type SalesAudience,
@@ -12,7 +11,6 @@ import {
   salesLead,
 } from '@quorvane/operating-contracts'
 import { z } from 'zod'
-import { todayOf } from '../account/clock.ts'
 import { hasFounderSpoken } from '../conversations/conversation.ts'
 import { agentTool, type ToolUse } from '../host-tools/agent-tool.ts'
 import { outward } from '../host-tools/outward-words.ts'
@@ -22,7 +20,14 @@ import { idOf } from '../store/record-id.ts'
 import type { Touch } from '../store/store.ts'
 import { isUnderToday } from './due-leads.ts'
 import { isFounders } from './keep-said.ts'
-import { documentOf, findLead, findSalesRow, type SalesKind, writeSalesRecord } from './sales-record.ts'
+import {
+  documentOf,
+  findLead,
+  findSalesRow,
+  newLead,
+  type SalesKind,
+  writeSalesRecord,
+} from './sales-record.ts'
 import { requireOnce } from './same-person.ts'
 
 const text = z.string().trim().max(50_000)
@@ -136,7 +141,7 @@ export const saveLeadTool = agentTool({
       throw notFound('audience')
     requireOnce(store, workspaceId, fields, { recordId, others })
     const saved = save<SalesLead>(use, 'lead', salesLead, recordId, known => {
-      const lead = known ?? emptySalesLead(at, todayOf(store, workspaceId))
+      const lead = known ?? newLead(store, workspaceId)
       // With the draft, the founder would lose sight of a message that this lead may have.
       if (draft && lead.activities.some(one => one.kind === 'draft' && one.sendingSince))
         throw new Refusal(
