@@ -25,6 +25,7 @@ const PLACE = '/settings/integrations?open=company-mcp'
 
 export const operationRunner = executor(operationAction, {
   place: () => PLACE,
+  tellsDone: true,
   check({ services: { store } }, { preparation }) {
     const { workspaceId, operationId, target } = preparation
     requireFresh(store, preparation)

@@ -146,7 +146,13 @@ it('goes the whole way: registered, prepared, proposed, approved, done once and 
     },
   })
   expect(systems.toolServer.state.calls).toEqual([execution!.id])
+  expect(await news()).toEqual(['Completed: Credit a marina'])
 })
+
+const news = async () =>
+  (await client.listNotifications.query(place)).items
+    .filter(({ readAt }) => !readAt)
+    .map(({ title }) => title)
 
 const initiative = () => client.startMission.mutate({ workspaceSlug, objective: 'Thank the marinas' })
 async function agentAtWork(begin: () => Promise<{ sessionId: string }> = initiative) {
@@ -186,6 +192,7 @@ it('lets an agent ask for it in its conversation, and tells it what came of it',
   expect(await credit()).toBe(750)
   const told = await client.takeRunnerMessages.mutate({ executionId })
   expect(told.at(-1)!.content).toContain('The tool server made the change.')
+  expect(await news()).toEqual([])
   // Whoever is asked for the same again, in whichever talk, hears that it was done.
   const done = { operation: CREDIT_MARINA.title, status: 'Executed', arguments: { cents: 250 } }
   expect(await prepareWith({ cents: 250 })).toMatchObject({ earlier: [done] })

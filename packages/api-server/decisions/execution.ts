@@ -11,6 +11,7 @@ import {
 import type { Services } from '../context.ts'
 import { lookOften } from '../look-often.ts'
 import { notify, settle as settleNews } from '../notifications/notify.ts'
+import type { NotificationKind } from '../notifications/records.ts'
 import { Refusal } from '../refusal.ts'
 import { ownerOf } from '../store/owned.ts'
 import { isStorageFault, type Store, type Touch } from '../store/store.ts'
@@ -136,12 +137,20 @@ export function settle(
   const text = state === 'failed' && executor?.again ? `${summary} ${executor.again}` : summary
   tellConversation(store, touch, action, { what: label, text, agent })
   settleNews(store, touch, action.workspace_id, executionId)
-  const isAskedLater = state === 'unconfirmed' && executor?.asksLater
-  if (state !== 'succeeded' && by === 'source' && !isAskedLater) tellFounder(services, touch, executionId)
+  const isTold =
+    state === 'succeeded'
+      ? executor?.tellsDone && !action.mission_id
+      : !(state === 'unconfirmed' && executor?.asksLater)
+  if (isTold && by === 'source') tellFounder(services, touch, executionId)
   return true
 }
 
-/** News of what failed, or of what only the founder can find out. */
+const KIND: Partial<Record<OperationExecutionState, NotificationKind>> = {
+  succeeded: 'run_finished',
+  failed: 'run_failed',
+}
+
+/** News of what was done or failed, or of what only the founder can find out. */
 export function tellFounder(services: Services, touch: Touch, executionId: string) {
   const { store } = services
   const { state, summary } = store.get<ExecutionRow>('SELECT * FROM executions WHERE id = ?', executionId)!
@@ -150,7 +159,7 @@ export function tellFounder(services: Services, touch: Touch, executionId: strin
   const elsewhere = action.mission_id ? `/initiatives/${action.mission_id}` : '/decisions'
   const { label } = operationExecutionStatus(state)
   notify(store, touch, action.workspace_id, {
-    kind: state === 'failed' ? 'run_failed' : 'approval_pending',
+    kind: KIND[state] ?? 'approval_pending',
     title: `${label}: ${actionTitle(action.type, JSON.parse(action.payload), null)}`,
     body: summary,
     route: (payload?.success && executor?.place(payload.data, action)) || elsewhere,

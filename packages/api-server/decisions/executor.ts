@@ -46,6 +46,8 @@ interface OutsideWork<Payload> extends AnyWork {
   place(payload: Payload, action: ActionRow): string
   /** The other side only took it on: whoever proposed it hears of the result, not of that. */
   goesOn?: true
+  /** Of what no conversation asked for, the founder hears that it was done, too. */
+  tellsDone?: true
   /** How the founder tries again what failed. Whoever proposed it hears it, and doesn't propose it anew beside that. */
   again?: string
   /** Where an answer got lost it looks for what came of it, and only then asks the founder, by `tellFounder`. */
