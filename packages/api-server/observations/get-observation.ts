@@ -7,7 +7,8 @@ import { inWorkspace } from '../trpc.ts'
 import { judged, latestChecks } from './next-check.ts'
 import { type CheckRow, checkOf, findObservation, MISSION } from './observation.ts'
 import { observationRecord, type Reader, runsIn } from './observation-record.ts'
-import type { ObservationCheck, ObservationDetail, ObservationRun } from './records.ts'
+import type { ObservationCheck, ObservationConfig, ObservationDetail, ObservationRun } from './records.ts'
+import { startOfToday } from './save-observation.ts'
 
 const PAGE = 20
 
@@ -26,16 +27,24 @@ export const getObservation = inWorkspace
   .query(({ ctx, input: { id, cursor } }): ObservationDetail => {
     const { store, workspace } = ctx
     const row = findObservation(store, workspace, id)
-    const { mission, ...record } = observationRecord(ctx, row)
+    const { mission, config, ...record } = observationRecord(ctx, row)
     const checks = checksBefore(store, id, cursor)
     return {
       ...record,
+      config: startable(store, config),
       runs: runsBeside(ctx, id, checks.nextCursor, cursor),
       checks,
-      measureChecks: measureChecks(latestChecks(store, id), record.config.observation.measures),
+      measureChecks: measureChecks(latestChecks(store, id), config.observation.measures),
       mission: mission && { ...mission, ...missionState(store, mission.id, id) },
     }
   })
+
+/** Whoever opens what was planned without a day can start it at once: today. */
+function startable(store: Store, config: ObservationConfig): ObservationConfig {
+  const { observation, timezone } = config
+  if (observation.status !== 'planned' || observation.startedAt) return config
+  return { ...config, observation: { ...observation, startedAt: startOfToday(store, timezone) } }
+}
 
 function checksBefore(store: Store, id: string, cursor?: string): ObservationDetail['checks'] {
   const rows = store.all<CheckRow & { place: number }>(

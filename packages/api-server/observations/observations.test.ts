@@ -770,3 +770,12 @@ it('belongs to the initiative whose agent prepared it, and starts when the found
   })
   await expect(plan('Did it help much?')).rejects.toThrow('the founder changes it under Observe')
 })
+
+it('starts on the day on which the founder opens what was planned without one', async () => {
+  const day = async (id: string) => (await read(id)).config.observation.startedAt
+  const planned = { status: 'planned' as const, startedAt: null }
+  const { id } = await save([measureOf({ label: 'Calls' })], planned)
+  expect(await day(id)).toBe('2026-03-10T00:00:00.000Z')
+  time = new Date('2026-03-12T09:00:00Z')
+  expect(await day(id)).toBe('2026-03-12T00:00:00.000Z')
+})

@@ -24,7 +24,7 @@ const plan = z.object({
     .date()
     .optional()
     .describe(
-      'The day on which what is watched was released, if it was. Without it the founder has to choose the day before they can start.',
+      'The day on which what is watched was released, if it was. Without it, the day on which the founder starts it.',
     ),
   decideBy: z.iso.date().optional(),
   everyDays: z.int().min(1).max(365).default(7),

@@ -61,6 +61,9 @@ function requireOwn(store: Store, workspace: WorkspaceRow, { observation }: Obse
     if (baseline.kind === 'saved') findSnapshot(store, workspace.id, baseline.snapshotId)
 }
 
+export const startOfToday = (store: Store, timezone: string) =>
+  startOfDay(dayIn(store.now(), timezone), timezone).toISOString()
+
 interface Saved {
   known: AutomationRow | null
   earlier: ObservationConfig | null
@@ -83,7 +86,6 @@ export function writeObservation(
     )
   const isActive = observation.status === 'active'
   const now = store.now()
-  const today = () => startOfDay(dayIn(now, config.timezone), config.timezone).toISOString()
   const row: AutomationRow = {
     id: known?.id ?? randomUUID(),
     workspace_id: workspaceId,
@@ -93,7 +95,7 @@ export function writeObservation(
       cronExpression: cronOfChecks(observation.checkTime),
       observation: {
         ...observation,
-        startedAt: observation.startedAt ?? (isActive ? today() : null),
+        startedAt: observation.startedAt ?? (isActive ? startOfToday(store, config.timezone) : null),
         promises: promisesOf(store, observation.missionId),
         revision: (earlier?.observation.revision ?? 0) + 1,
       },

@@ -149,6 +149,7 @@ function OpenEditor({ id, title, back, saved, retry, draftId, start, timezone }:
                 {status === 'planned' && (
                   <Button
                     variant="primary"
+                    data-tooltip={lacks.join(' ') || undefined}
                     disabled={saving || newer !== null || isBlank || lacks.length > 0}
                     onClick={() => form.current!.reportValidity() && saveAs('active')}
                   >

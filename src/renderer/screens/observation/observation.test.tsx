@@ -205,6 +205,7 @@ it('starts an observation once nothing is missing', async () => {
   await user.click(screen.getByRole('button', { name: 'Clear date' }))
   expect(screen.getByText('Choose the observation start or launch date.')).toBeVisible()
   expect(start).toBeDisabled()
+  expect(start).toHaveAttribute('data-tooltip', 'Choose the observation start or launch date.')
   const choose = screen.getByRole('button', { name: 'Choose start date' })
   expect(choose).toHaveTextContent('Choose start date')
   await user.click(choose)
