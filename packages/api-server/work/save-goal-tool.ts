@@ -12,7 +12,7 @@ const { title, outcome, completionSummary, evidence } = workDocument.shape
 export const saveGoal = agentTool({
   name: 'save_goal',
   description:
-    'Frame a goal of this conversation, or move one along by its goalId: its state, the next concrete step, and once it is done what actually happened, with evidence. The founder sees these beside the conversation. Frame one only for a result that matters beyond this turn; leave deferred ones alone.',
+    'Frame a goal of this conversation, or move one along by its goalId: its state, the next concrete step, and once it is done what actually happened, with evidence. The founder sees these only once they open “Goals” beside the conversation: name a new one in your reply, and that they can keep or drop it there. Frame one only for a result that matters beyond this turn; leave deferred ones alone.',
   input: z.object({
     goalId: idOf('work_items').optional(),
     title: title.min(1).optional(),
