@@ -54,6 +54,17 @@ test('shows each screen by itself where the page has no document', () => {
   expect(screen.queryByRole('button', { name: 'Select' })).toBeNull()
 })
 
+test.each([
+  [0.3, true],
+  [0.5, false],
+])('at a zoom of %s its introduction gives way to the names of the screens: %s', (zoom, isFar) => {
+  const board = { title: 'For parents', description: 'What they see first.' }
+  render(
+    <FeatureCanvas pages={PAGES} documents={{}} errors={{}} board={board} zoom={zoom} onZoom={() => {}} />,
+  )
+  expect(screen.getByText(board.description).hasAttribute('data-far')).toBe(isFar)
+})
+
 test('a click makes a screen live; Escape, from it or from the board, lets it go', () => {
   show({ documents: { Home: '<p>Hi</p>' } })
   const { say } = converse('Home')

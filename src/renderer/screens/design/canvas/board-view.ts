@@ -17,7 +17,7 @@ interface Shown {
 /** The names of screens grow as the board goes away, as far as the space above a screen allows. */
 const NAME_SCALE = 0.8
 const LARGEST_NAME = 2.5
-/** Names that have grown by more need the room of their buttons' words. */
+/** Names that have grown by more need the room of their buttons' words, and that of the texts above them. */
 const FAR = 2.2
 
 /**
@@ -31,6 +31,8 @@ function showScale(world: HTMLElement, view: CanvasView, size: Size, screens: It
   const zoom = String(Number(grown.toFixed(3)))
   // The board shows its screens, and so their names, in the order of the layout.
   const names = world.getElementsByClassName(styles.label!) as HTMLCollectionOf<HTMLElement>
+  for (const text of world.getElementsByClassName(styles.boardText!))
+    text.toggleAttribute('data-far', grown > FAR)
   let index = 0
   for (const screen of screens) {
     const name = names[index++]
