@@ -23,6 +23,7 @@ import { MaybeMade } from '../../creative/embed.ts'
 import { FilmPosts } from '../../growth/embed.ts'
 import { loadVideoMedia } from '../export/media-files.ts'
 import { CandidateReview } from './CandidateReview.tsx'
+import { OWNER_REVIEW, ownerReviewOf } from './owner-review.ts'
 import { PaidRequests } from './PaidRequests.tsx'
 import styles from './production.module.css'
 import { RunAllowance } from './RunAllowance.tsx'
@@ -114,6 +115,7 @@ function Status(props: {
 }) {
   const { run, hasCut, cutId, actions } = props
   const { brief, costs } = run
+  const words = run.nextAction ?? LINES[run.state] ?? 'Review the saved work and choose the next step.'
   const [downloading, setDownloading] = useState(false)
   const [failure, setFailure] = useState<string | null>(null)
   async function download() {
@@ -140,7 +142,18 @@ function Status(props: {
         <h2>{hasCut ? 'Saved final cut' : 'Production status'}</h2>
         <p>
           <RunWords state={run.state}>
-            {run.nextAction ?? LINES[run.state] ?? 'Review the saved work and choose the next step.'}
+            {run.state === 'needs_attention' && ownerReviewOf(run) ? (
+              // It stands below all candidates.
+              <button
+                type="button"
+                className={styles.toReview}
+                onClick={() => document.getElementById(OWNER_REVIEW)?.scrollIntoView({ block: 'center' })}
+              >
+                {words}
+              </button>
+            ) : (
+              words
+            )}
           </RunWords>
         </p>
         <FilmPosts mediaId={cutId ?? undefined} />

@@ -2,7 +2,7 @@ import type { CreativeBrief, CreativeReview } from '@quorvane/operating-contract
 import { useState } from 'react'
 import { Button } from '../../../components/Button.tsx'
 import { CheckField } from '../../../components/fields/choices.tsx'
-import { confirmed, openCriteria } from './owner-review.ts'
+import { confirmed, OWNER_REVIEW, openCriteria } from './owner-review.ts'
 import styles from './production.module.css'
 
 /** What the agent could neither see nor hear: the founder plays it and says so. */
@@ -18,7 +18,7 @@ export function OwnerReview(props: {
   const open = openCriteria(brief, review)
   const isComplete = open.every(({ id, blocking }) => !blocking || checked.includes(id))
   return (
-    <section aria-label="Human evidence review" className={styles.owner}>
+    <section id={OWNER_REVIEW} aria-label="Human evidence review" className={styles.owner}>
       <h2>Check the evidence gaps</h2>
       <p>
         Sound and continuous motion need playback to verify. Play the{' '}

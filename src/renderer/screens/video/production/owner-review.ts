@@ -1,6 +1,9 @@
 import type { CreativeRun } from '@quorvane/api-server'
 import type { CreativeBrief, CreativeReview } from '@quorvane/operating-contracts'
 
+/** Where it stands on the page. */
+export const OWNER_REVIEW = 'owner-review'
+
 /** What waits for the founder's eye and ear: the chosen cut before any footage. */
 export function ownerReviewOf({ findings, candidates, renders, selectedRenderId }: CreativeRun) {
   const open = findings.filter(({ decision }) => decision === 'human_review')

@@ -109,6 +109,15 @@ it('confirms what the founder heard, and goes on with the revision that was show
   expect(called('resumeCreativeRun')).toMatchObject([{ input: { expectedRevision: 3 } }])
 })
 
+it('leads from what the film waits for to where the founder confirms it', async () => {
+  const words = 'Check by watching and listening what the agent could not judge.'
+  const show = vi.fn()
+  Element.prototype.scrollIntoView = show
+  open({ nextAction: words })
+  await userEvent.click(await screen.findByRole('button', { name: words }))
+  expect(show.mock.contexts).toEqual([screen.getByRole('region', { name: 'Human evidence review' })])
+})
+
 it('shows what its agent said last, and asks about a video that fal never confirmed', async () => {
   const lastReply = 'I can’t do this: the brief needs footage of a real boat.'
   open({ lastReply, unconfirmed: [{ executionId: 'e1', title: 'Dawn', error: null }] })
