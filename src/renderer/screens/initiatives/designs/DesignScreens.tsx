@@ -2,6 +2,8 @@ import type { ReactNode } from 'react'
 import { Button } from '../../../components/Button.tsx'
 import { LoadingIndicator } from '../../../components/LoadingIndicator.tsx'
 import { RetryButton } from '../../../components/RetryButton.tsx'
+import type { InitiativeDesignJob } from '../../../data/initiative-links.model.ts'
+import { useComposing } from '../room/in-room.ts'
 import type { useInitiativeDesignScreens } from './designs.data.ts'
 import styles from './designs.module.css'
 
@@ -33,6 +35,8 @@ export interface Approval {
   approveError: string | null
   /** The founder corrected the design in the studio, and the version that is shown here lacks that. */
   changedInStudio: boolean
+  /** To where the founder writes to the agent. */
+  toComposer(): void
   onApprove(): void
 }
 
@@ -43,13 +47,38 @@ export const ApproveDesign = ({ canApprove, approving, onApprove }: Approval) =>
     </Button>
   )
 
-export const LeftInStudio = ({ changedInStudio }: Pick<Approval, 'changedInStudio'>) =>
+interface Left extends Pick<Approval, 'changedInStudio' | 'toComposer'> {
+  job: InitiativeDesignJob
+}
+
+export const LeftInStudio = ({ changedInStudio, ...asking }: Left) =>
   changedInStudio && (
     <p role="status" className={styles.leftInStudio}>
       Your later changes in the studio aren’t part of this design, and a Build wouldn’t have them. To include
-      them, ask here for the design as it stands in the studio.
+      them, ask here for the design as it stands in the studio. <AskForThem {...asking} />
     </p>
   )
+
+/** Words the request, and leaves the sending to the founder. */
+function AskForThem({ job, toComposer }: Omit<Left, 'changedInStudio'>) {
+  const { draft, readOnly } = useComposing()
+  const request = `Please ask for the design “${job.title}” as it stands in the studio, with my changes there and no others.`
+  return (
+    !readOnly && (
+      <button
+        type="button"
+        className={styles.ask}
+        onClick={() => {
+          if (!draft.value.includes(request))
+            draft.setValue(draft.value.trim() ? `${draft.value}\n\n${request}` : request)
+          toComposer()
+        }}
+      >
+        Write this request
+      </button>
+    )
+  )
+}
 
 export const ApprovalFailure = ({ approveError }: Approval) =>
   approveError && (

@@ -36,6 +36,10 @@ export function DesignViewer(props: DesignViewerProps) {
   const asksForChanges = useRef(false)
   const { screens } = read
   const status = designStatus(job, superseded)
+  const requestChanges = () => {
+    asksForChanges.current = true
+    onClose()
+  }
   return (
     <Dialog.Root open onOpenChange={open => !open && onClose()}>
       <Dialog.Overlay className={styles.scrim} />
@@ -74,16 +78,9 @@ export function DesignViewer(props: DesignViewerProps) {
           </DesignScreens>
         </div>
         <footer className={styles.viewerFoot}>
-          <LeftInStudio {...approval} />
+          <LeftInStudio job={job} {...approval} toComposer={requestChanges} />
           <ApprovalFailure {...approval} />
-          <Button
-            onClick={() => {
-              asksForChanges.current = true
-              onClose()
-            }}
-          >
-            Request changes
-          </Button>
+          <Button onClick={requestChanges}>Request changes</Button>
           <ApproveDesign {...approval} />
         </footer>
       </Dialog.Content>

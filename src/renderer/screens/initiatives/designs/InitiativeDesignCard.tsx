@@ -58,7 +58,7 @@ export function InitiativeDesignCard({ job, onView, ...approval }: InitiativeDes
           )}
         </div>
       </DesignScreens>
-      <LeftInStudio {...approval} />
+      <LeftInStudio job={job} {...approval} />
       <div className={styles.foot}>
         {screens.length > 0 && <span className={styles.count}>{countAndSize(screens)}</span>}
         <ScreenMode screens={screens} mode={mode} onChange={setMode} />

@@ -25,6 +25,7 @@ const approval = {
   approving: false,
   approveError: null,
   changedInStudio: false,
+  toComposer: vi.fn(),
   onApprove: vi.fn(),
 }
 

@@ -77,7 +77,12 @@ export const InitiativeRoom = memo(function InitiativeRoom({
   )
 
   const openAttention = () => openPanel('Needs attention')
-  const room: InRoom = { mission, queue, actions, closeout, openAttention, ...openers }
+  const toComposer = () => {
+    close()
+    // The viewer gives the focus back as it goes; this comes after.
+    setTimeout(() => input.current?.focus())
+  }
+  const room: InRoom = { mission, queue, actions, closeout, openAttention, toComposer, ...openers }
   return (
     <InRoomProvider value={room}>
       <Room
@@ -132,11 +137,7 @@ export const InitiativeRoom = memo(function InitiativeRoom({
               mission={mission}
               waiting={queue.all}
               onClose={close}
-              onRequestChanges={() => {
-                close()
-                // The viewer gives the focus back as it goes; this comes after.
-                setTimeout(() => input.current?.focus())
-              }}
+              onRequestChanges={toComposer}
             />
           )
         }

@@ -5,11 +5,12 @@ import { useInRoom } from './in-room.ts'
 
 /** How one design is approved, for whatever shows it. */
 export function useDesignApproval(job: InitiativeDesignJob) {
-  const { mission, actions } = useInRoom()
+  const { mission, actions, toComposer } = useInRoom()
   const exact = designApproval(job, mission.designJobs)
   const changedInStudio = useChangedSinceHandOff(job.jobId)
   return {
     changedInStudio,
+    toComposer,
     canApprove: exact !== null,
     approving: actions.approvingDesign,
     approveError: job.status === 'review' ? actions.approveDesignError : null,

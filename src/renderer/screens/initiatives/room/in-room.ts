@@ -14,6 +14,8 @@ export interface InRoom extends Openers {
   closeout: ReturnType<typeof useInitiativeCloseout>
   /** All that waits for the founder here. */
   openAttention(): void
+  /** Closes what lies over the room, and puts the cursor where the founder writes. */
+  toComposer(): void
 }
 
 const RoomContext = createContext<InRoom | null>(null)

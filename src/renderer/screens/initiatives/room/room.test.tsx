@@ -601,6 +601,38 @@ it.each([
   expect(within(tile).queryByRole('status') !== null).toBe(says)
 })
 
+it.each([
+  ['the drawer', '?review=design-j1', '', () => screen.findByRole('region', { name: /^Design review/ })],
+  [
+    'the viewer, after words that stand there',
+    '',
+    'Lovely!\n\n',
+    async () => {
+      await userEvent.type(await field(), 'Lovely!')
+      await userEvent.click(await screen.findByRole('button', { name: 'Review screens' }))
+      return screen.findByRole('dialog', { name: /^Design screens/ })
+    },
+  ],
+])('words the request for what was corrected in the studio, from %s', async (_, query, before, open) => {
+  const head = { id: 'set-a', headCheckpoint: 3 } as ProjectSummary
+  stubDesktop({ studio: { projects: async () => [head] } })
+  const result = { projectId: 'set-a', checkpoint: 2, artifactId: 'a1', versionId: 'v1', contentHash: 'h' }
+  const delivered = { jobId: 'j1', title: 'Board', projectId: 'set-a', checkpoint: 2, initiativeId: 'm1' }
+  const shot = { id: 's', name: 'Home', image: '', imageDark: null, width: null, height: null }
+  const { user, called } = await openRoom(
+    { links: [missionLink({ ...design, metadata: { status: 'review', result } })] },
+    { getInitiativeDesignScreens: [shot], listWorkspaceDesigns: [delivered] },
+    query,
+  )
+  const press = await within(await open()).findByRole('button', { name: 'Write this request' })
+  await user.click(press)
+  const request =
+    'Please ask for the design “Board” as it stands in the studio, with my changes there and no others.'
+  await waitFor(async () => expect(await field()).toHaveFocus())
+  expect(await field()).toHaveValue(before + request)
+  expect(called('steerMission')).toEqual([])
+})
+
 it('counts a design that waits for review once, though the queue holds it too', async () => {
   const result = { projectId: 'p', checkpoint: 1, artifactId: 'a', versionId: 'v', contentHash: 'h' }
   const inReview = missionLink({ ...design, metadata: { status: 'review', result } })

@@ -44,7 +44,8 @@ function DesignTile({
 }) {
   const { mission, actions } = useInRoom()
   const leadOn = useLeadOn()
-  const { canApprove, approving, approveError, changedInStudio, onApprove } = useDesignApproval(job)
+  const { canApprove, approving, approveError, changedInStudio, toComposer, onApprove } =
+    useDesignApproval(job)
   const { jobId, artifactId } = job
   async function openInStudio() {
     const goOn = leadOn()
@@ -78,7 +79,7 @@ function DesignTile({
           {actions.retryDesignError}
         </p>
       )}
-      <LeftInStudio changedInStudio={changedInStudio} />
+      <LeftInStudio job={job} changedInStudio={changedInStudio} toComposer={toComposer} />
       {(artifactId || canApprove) && (
         <footer>
           {artifactId && (
