@@ -1,5 +1,5 @@
 import { NotebookText, RefreshCw } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { type ReactNode, useEffect, useState } from 'react'
 import { Link, useLocation } from 'react-router'
 import { Button, IconButton, LinkButton } from '../../components/Button.tsx'
 import { SearchField } from '../../components/FilterBar.tsx'
@@ -21,6 +21,13 @@ const VIEWS = [
   { value: 'resolved', label: 'Closed', counted: 'closed' },
 ] as const
 type View = (typeof VIEWS)[number]['value']
+
+/** Where a search may find what this view doesn't hold; what needs attention is open, too. */
+const ELSEWHERE: Record<View, View[]> = {
+  needs_me: ['open', 'resolved'],
+  open: ['resolved'],
+  resolved: ['open'],
+}
 
 const SEARCH_WAIT = 250
 const ORDERS = [
@@ -130,7 +137,16 @@ export function CaseQueue({ workspaceId, openId, onOpen }: Props) {
           <Skeleton label="Loading cases…" />
         ) : (
           <>
-            <Hints inbox={inbox} isImporting={load.busy} isSearched={Boolean(applied)} />
+            <Hints inbox={inbox} isImporting={load.busy} isSearched={Boolean(applied)}>
+              {ELSEWHERE[view].map(other => (
+                <FoundIn
+                  key={other}
+                  view={other}
+                  asked={{ topic, search: applied, order }}
+                  onView={setView}
+                />
+              ))}
+            </Hints>
             {items.length > 0 && (
               <>
                 <CaseList items={items} activeId={openId} onOpen={onOpen} />
@@ -191,9 +207,34 @@ function QueueActions({ inbox: { connection, connectionLoading }, load }: { inbo
   )
 }
 
+interface FoundInProps {
+  view: View
+  asked: Omit<Parameters<typeof useCxInbox>[0], 'filter'>
+  onView(view: View): void
+}
+
+/** Leads to another view's matches, if there are any. */
+function FoundIn({ view, asked, onView }: FoundInProps) {
+  const { total } = useCxInbox({ ...asked, filter: view })
+  return (
+    total > 0 && (
+      <Button size="small" onClick={() => onView(view)}>
+        Show {total} {VIEWS.find(({ value }) => value === view)!.counted}
+      </Button>
+    )
+  )
+}
+
+interface HintsProps {
+  inbox: Inbox
+  isImporting: boolean
+  isSearched: boolean
+  /** What the search finds elsewhere. */
+  children: ReactNode
+}
+
 /** What stands where cases are missing, each with the next step. */
-function Hints(props: { inbox: Inbox; isImporting: boolean; isSearched: boolean }) {
-  const { inbox, isImporting, isSearched } = props
+function Hints({ inbox, isImporting, isSearched, children }: HintsProps) {
   const { connection, connectionError, error, items } = inbox
   return (
     <>
@@ -217,7 +258,9 @@ function Hints(props: { inbox: Inbox; isImporting: boolean; isSearched: boolean 
         <Empty>Refresh to import the full backlog of cases.</Empty>
       )}
       {connection && !error && items.length === 0 && (
-        <Empty>{isSearched ? 'No cases match your search.' : 'No cases in this view.'}</Empty>
+        <Empty action={isSearched && children}>
+          {isSearched ? 'No cases match your search.' : 'No cases in this view.'}
+        </Empty>
       )}
     </>
   )

@@ -189,6 +189,33 @@ test('loads the next page once it can be read, and keeps the first meanwhile', a
   expect(screen.queryByRole('alert')).toBeNull()
 })
 
+test('leads from a search that finds nothing here to where it does', async () => {
+  const closed = { ...answers.listCases, items: [listed('a')], total: 1 }
+  const { user } = renderScreen(
+    <Operations />,
+    {
+      ...answers,
+      getCxConnection: {
+        id: 'mailbox',
+        status: 'Active',
+        importedCases: 1,
+        sync: { paused: false, initialScanDone: true, lastCompletedAt: AT, lastError: null },
+      },
+      listCases: ({ filter }: { filter: string }) =>
+        filter === 'resolved' ? closed : { items: [], total: 0, topics: [] },
+    },
+    at(),
+  )
+  await user.click(await screen.findByRole('button', { name: 'Needs attention' }))
+  expect(await screen.findByText('No cases in this view.')).toBeVisible()
+  expect(screen.queryByRole('button', { name: /^Show/ })).toBeNull()
+  await user.type(screen.getByRole('textbox', { name: 'Search cases' }), 'ida')
+  await user.click(await screen.findByRole('button', { name: 'Show 1 closed' }))
+  expect(await screen.findByRole('link', { name: /Case a/ })).toBeVisible()
+  expect(screen.getByRole('textbox', { name: 'Search cases' })).toHaveValue('ida')
+  expect(screen.queryByRole('button', { name: /^Show/ })).toBeNull()
+})
+
 test('counts no cases that could not be read', async () => {
   let isAway = true
   const listCases = () => {
