@@ -11,7 +11,7 @@ import { nextRun } from './schedule.ts'
 export const planAutomation = agentTool({
   name: 'plan_automation',
   description:
-    'Prepare what should go on by itself after this initiative: an agent that does one task on a schedule, without this conversation. It is off until the founder turns it on.',
+    'Prepare what should go on by itself, during this initiative and after it: an agent that does one task on a schedule, without this conversation. It is off until the founder turns it on.',
   input: z.object({
     name: z.string().trim().min(1).max(120),
     guidance: z
