@@ -3,7 +3,7 @@
 import type { Services } from '../context.ts'
 import { workspacesWith } from '../integrations/connection.ts'
 import { lookOften } from '../look-often.ts'
-import { type Publishing, publishingOf } from '../social/publishing.ts'
+import { publishingOf } from '../social/publishing.ts'
 import type { Store } from '../store/store.ts'
 import { readInbox, sentenceOf } from './read-networks.ts'
 import { tellMessages } from './tell-messages.ts'
@@ -12,23 +12,25 @@ export const keepThreadsFollowed = (services: Services) =>
   // The service tells comments no sooner.
   lookOften({ everySeconds: 600, name: 'inbox' }, isStopped => followThreads(services, isStopped))
 
-/** The service takes money for each look into the inbox of X. */
-const costsPerLook = ({ accounts, selectedIds }: Publishing) =>
-  accounts.some(({ id, platform }) => platform === 'x' && selectedIds.includes(id))
-
 /** A case waits for what is said there, or what an agent drafted may be answered already. */
-const hasFollowed = (store: Store, workspaceId: string) =>
+const hasFollowed = (store: Store, workspaceId: string, accountId: string) =>
   !!store.get(
-    `SELECT 1 FROM inbox_threads WHERE workspace_id = ? AND (case_id IS NOT NULL OR draft ->> 'by' = 'agent')`,
+    `SELECT 1 FROM inbox_threads
+     WHERE workspace_id = ? AND account_id = ? AND (case_id IS NOT NULL OR draft ->> 'by' = 'agent')`,
     workspaceId,
+    accountId,
   )
 
 export async function followThreads(services: Services, isStopped = () => false) {
   const { store } = services
-  for (const id of workspacesWith(store, 'zernio')) {
-    const publishing = publishingOf(store, id)
-    if (isStopped() || !publishing || (costsPerLook(publishing) && !hasFollowed(store, id))) continue
-    await readInbox(services, id).catch(sentenceOf)
-    if (!isStopped()) tellMessages(store, id)
+  for (const workspaceId of workspacesWith(store, 'zernio')) {
+    const { accounts = [], selectedIds = [] } = publishingOf(store, workspaceId) ?? {}
+    for (const { id, platform } of accounts) {
+      if (isStopped()) return
+      // The service takes money for each look into the inbox of X.
+      const isWorthIt = platform !== 'x' || hasFollowed(store, workspaceId, id)
+      if (selectedIds.includes(id) && isWorthIt) await readInbox(services, workspaceId, id).catch(sentenceOf)
+    }
+    if (!isStopped()) tellMessages(store, workspaceId)
   }
 }

@@ -70,11 +70,6 @@ async function sameReply(kind: InboxKind) {
 const messages = () => zernio.inbox.conversations[0]!.messages.filter(one => one.direction === 'outgoing')
 /** What the founder is told by itself. */
 const told = async () => {
-  const { connectionId, revision, selectedIds } = await at.founder.listSocialAccounts(own)
-  // Each look into its inbox costs money.
-  const accountIds = selectedIds.filter(id => id !== 'x')
-  const place = { ...own, connectionId: connectionId!, expectedRevision: revision! }
-  if (accountIds.length < selectedIds.length) await at.founder.setSocialAccounts({ ...place, accountIds })
   await followThreads(at.services)
   const { items } = await at.founder.listNotifications({ workspaceId })
   return items.flatMap(({ title, body, readAt }) => (readAt ? [] : `${title}: ${body}`))
@@ -114,9 +109,8 @@ it('tells of a private message while nobody looks, once, until it was answered',
     const createdAt = now().toISOString()
     talk!.messages.push({ ...talk!.messages[0]!, id: message, direction, message, createdAt })
   }
-  // While X is among the accounts, nothing looks unasked.
-  await followThreads(at.services)
-  expect((await at.founder.listNotifications({ workspaceId })).items).toEqual([])
+  // Each look into the inbox of X costs money.
+  zernio.inbox.conversations.push({ ...talk!, id: 'on-x', accountId: 'x', platform: 'twitter' })
   const asked = `Karin Lind wrote on Instagram: ${talk!.messages[0]!.message}`
   expect(await told()).toEqual([asked])
   expect(await told()).toEqual([asked])

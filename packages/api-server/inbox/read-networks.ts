@@ -107,8 +107,8 @@ function followWords(store: Store, touch: Touch, row: ThreadRow) {
   feedCase(store, touch, row)
 }
 
-/** Reads every list anew; answers what could not be read. */
-export async function readInbox(services: Means, workspaceId: string): Promise<string[]> {
+/** Reads every list anew, of one account or of all; answers what could not be read. */
+export async function readInbox(services: Means, workspaceId: string, accountId?: string): Promise<string[]> {
   const publishing = requirePublishing(services, workspaceId)
   const { access, profileId } = publishing
   const errors = new Set<string>()
@@ -127,7 +127,7 @@ export async function readInbox(services: Means, workspaceId: string): Promise<s
       ]
     })
   }
-  const place = { profileId }
+  const place = { profileId, ...(accountId && { accountId }) }
   const found = await Promise.all([
     all(
       readConversations(access, place),
