@@ -95,9 +95,12 @@ test('leads from a task of no initiative to where agents take it up', async () =
   await titleField()
   expect(way()).toHaveAttribute('href', '/initiatives/new')
   unmount()
-  open('/product/work-1', [workItem({ missionId: 'mission-1' })])
-  await titleField()
-  expect(way()).toBeNull()
+  for (const taken of [{ missionId: 'mission-1' }, { status: 'in_progress' as const }]) {
+    const { unmount } = open('/product/work-1', [workItem(taken)])
+    await titleField()
+    expect(way()).toBeNull()
+    unmount()
+  }
 })
 
 test('done asks for what was delivered', async () => {

@@ -29,7 +29,8 @@ export function WorkPlanning({ editor }: { editor: WorkEditorState }) {
   const locked = item?.locked ?? false
   const { parentId, missionId, dependencyIds } = document
 
-  const isLeftAlone = item && !missionId && !parentId && !['done', 'cancelled'].includes(document.status)
+  // A customer’s bug has a Build of its own, which moves it on.
+  const isLeftAlone = item && !missionId && !parentId && ['backlog', 'ready'].includes(document.status)
 
   const own = item ? withDescendants(records, item.id) : new Set<string>()
   const work = records.filter(isProductWork)
