@@ -33,6 +33,12 @@ test('reads as a page, is written as plain text, and a text that was emptied sta
   expect(area()).toHaveFocus()
 })
 
+test('each line that was typed stays one', () => {
+  const line = 'The page shows the three prices that we agreed on with the printer'
+  renderScreen(<Outcome start={`${line}\n${line}`} />)
+  expect(screen.getByText(/printer/).querySelectorAll('br')).toHaveLength(1)
+})
+
 test('a link in the text is followed and doesn’t open it for writing', () => {
   renderScreen(<Outcome start="[here](https://example.com)" />)
   fireEvent.click(screen.getByRole('link', { name: 'here' }))

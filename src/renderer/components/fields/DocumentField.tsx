@@ -60,7 +60,7 @@ export function DocumentField(props: DocumentFieldProps) {
   if (readOnly)
     return isBlank ? null : (
       <div className={styles.text}>
-        <MarkdownLite md={value} />
+        <MarkdownLite typed md={value} />
       </div>
     )
   const onKeyDown = (press: KeyboardEvent) => {
@@ -94,7 +94,7 @@ export function DocumentField(props: DocumentFieldProps) {
     // biome-ignore lint/a11y/noStaticElementInteractions: a larger target for the button inside
     // biome-ignore lint/a11y/useKeyWithClickEvents: the button inside has the keys
     <div className={styles.written} onClick={onPress}>
-      <MarkdownLite md={value} />
+      <MarkdownLite typed md={value} />
       <IconButton ref={edit} label={`Edit ${label}`} className={styles.edit} onClick={() => setEditing(true)}>
         <Pencil aria-hidden="true" />
       </IconButton>

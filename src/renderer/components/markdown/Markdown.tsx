@@ -85,7 +85,7 @@ export const Markdown = memo(({ md, exact = false }: PageProps) => (
 Markdown.displayName = 'Markdown'
 
 interface LiteProps extends PageProps {
-  /** The founder typed it as a message: every line stays one. */
+  /** The founder typed it into a field: every line stays one. */
   typed?: boolean
 }
 

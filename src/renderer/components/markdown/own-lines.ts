@@ -21,7 +21,7 @@ function isWrapped(paragraph: string): boolean {
   })
 }
 
-/** A remark plugin that keeps the lines that were meant, or `all`: nobody wraps what they type into a message. */
+/** A remark plugin that keeps the lines that were meant, or `all`: nobody wraps what they type into a field. */
 export const ownLines =
   ({ all = false } = {}) =>
   (page: Piece, file: { toString(): string }) => {
