@@ -65,6 +65,17 @@ it('connects the accounts, publishes on three of them, and pays for what did wel
   await pass(25 * HOUR)
   await page.getByText('840 views').waitFor()
 
+  await goTo(page, '/growth?tab=results')
+  const published = page
+    .getByRole('table', { name: 'Results' })
+    .getByRole('cell', { name: / at \d/ })
+    .first()
+  const isWhole = await published.evaluate(cell => {
+    cell.textContent = 'Dec 28, 2026 at 10:48 AM'
+    return cell.scrollWidth <= cell.clientWidth
+  })
+  expect(isWhole).toBe(true)
+
   const founder = caller(sample.server.server.services, SAMPLE_FOUNDER)
   const [workspace] = await founder.listWorkspaces()
   const own = { workspaceSlug: workspace!.slug }

@@ -60,7 +60,7 @@ const COLUMNS: TableColumn<ResultRow>[] = [
   {
     key: 'post',
     title: 'Post',
-    width: 180,
+    width: 152,
     cell: row => (
       <Link to={`/growth/posts/${row.postId}`} className={styles.link}>
         <PostName post={row} />

@@ -42,7 +42,8 @@ export const postAccount = <Post extends AnyPost>(): TableColumn<Post> => ({
 export const postDay = <Post extends AnyPost>(): TableColumn<Post> => ({
   key: 'published',
   title: 'Published',
-  width: 152,
+  // Also one of last year's: "Dec 28, 2026 at 10:48 AM".
+  width: 180,
   value: ({ publishedAt }) => publishedAt,
   cell: ({ publishedAt }) => publishedAt && formatDateTime(publishedAt),
 })
