@@ -65,6 +65,36 @@ it('tells the support agent where the offer stands that a won customer asks abou
   expect(caseSituation(store, talk)?.text).toContain(`as the lead ${ann.recordId}`)
 })
 
+it('has the support agent ask once whether a stranger who inquires should be a lead, where there are leads', async () => {
+  await use()
+  const { store } = made.at.services
+  async function looksAt(customer: string) {
+    comes(undefined, customer, 'What does a berth cost?', { subject: customer })
+    await sync()
+    const { id: caseId } = await findCase(customer)
+    await made.at.founder.investigateCase({ ...own, caseId })
+    const talk = store.get<ConversationRow>('SELECT * FROM conversations ORDER BY rowid DESC')!
+    const isTold = () => caseSituation(store, talk)!.text.includes('save_lead')
+    return { talk, isTold }
+  }
+  const first = await looksAt('cy@club.example')
+  expect(first.isTold()).toBe(false)
+  await lead('ann@club.example')
+  const { talk, isTold } = await looksAt('bo@club.example')
+  expect(isTold()).toBe(true)
+  await made.at.agent.reports(
+    talk.id,
+    calls('report_case', {
+      summary: 'Asks for a price.',
+      nextStep: 'Answer.',
+      disposition: 'needs_reply',
+      verification: { status: 'verified' },
+      founderQuestions: ['Should they be a lead, too?'],
+    }),
+  )
+  expect(isTold()).toBe(false)
+})
+
 it('tells the sales agent what was written with a lead who inquired before Sales wrote to them', async () => {
   await use()
   comes('inquiry', 'cy@club.example', 'What is a berth with power?', { subject: 'Berths' })
