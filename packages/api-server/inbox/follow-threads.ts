@@ -3,7 +3,7 @@
 import type { Services } from '../context.ts'
 import { workspacesWith } from '../integrations/connection.ts'
 import { lookOften } from '../look-often.ts'
-import { publishingOf } from '../social/publishing.ts'
+import { type Publishing, publishingOf } from '../social/publishing.ts'
 import type { Store } from '../store/store.ts'
 import { readInbox, sentenceOf } from './read-networks.ts'
 import { tellMessages } from './tell-messages.ts'
@@ -21,15 +21,22 @@ const hasFollowed = (store: Store, workspaceId: string, accountId: string) =>
     accountId,
   )
 
+/** The accounts to look into one by one, where the service would take money for a look into all: X costs each time. */
+function freeAccounts(store: Store, workspaceId: string, { accounts, selectedIds }: Publishing) {
+  const free = accounts.filter(({ id, platform }) => platform !== 'x' || hasFollowed(store, workspaceId, id))
+  return free.length < accounts.length
+    ? free.map(({ id }) => id).filter(id => selectedIds.includes(id))
+    : [undefined]
+}
+
 export async function followThreads(services: Services, isStopped = () => false) {
   const { store } = services
   for (const workspaceId of workspacesWith(store, 'zernio')) {
-    const { accounts = [], selectedIds = [] } = publishingOf(store, workspaceId) ?? {}
-    for (const { id, platform } of accounts) {
+    const publishing = publishingOf(store, workspaceId)
+    if (!publishing) continue
+    for (const accountId of freeAccounts(store, workspaceId, publishing)) {
       if (isStopped()) return
-      // The service takes money for each look into the inbox of X.
-      const isWorthIt = platform !== 'x' || hasFollowed(store, workspaceId, id)
-      if (selectedIds.includes(id) && isWorthIt) await readInbox(services, workspaceId, id).catch(sentenceOf)
+      await readInbox(services, workspaceId, accountId).catch(sentenceOf)
     }
     if (!isStopped()) tellMessages(store, workspaceId)
   }
