@@ -776,6 +776,14 @@ it('starts on the day on which the founder opens what was planned without one', 
   const planned = { status: 'planned' as const, startedAt: null }
   const { id } = await save([measureOf({ label: 'Calls' })], planned)
   expect(await day(id)).toBe('2026-03-10T00:00:00.000Z')
+  // Also where they only change it before.
+  const { config } = await read(id)
+  await at.founder.saveObservation({
+    ...own,
+    id,
+    expectedRevision: 1,
+    config: { ...config, name: 'More calls' },
+  })
   time = new Date('2026-03-12T09:00:00Z')
   expect(await day(id)).toBe('2026-03-12T00:00:00.000Z')
 })

@@ -85,6 +85,9 @@ export function writeObservation(
       'A measure is paused or ended, never removed: its findings belong to it.',
     )
   const isActive = observation.status === 'active'
+  const today = startOfToday(store, config.timezone)
+  // Whoever only changes what was planned without a day sends back the one that it was shown with.
+  const isUndated = earlier?.observation.startedAt === null && observation.startedAt === today
   const now = store.now()
   const row: AutomationRow = {
     id: known?.id ?? randomUUID(),
@@ -95,7 +98,7 @@ export function writeObservation(
       cronExpression: cronOfChecks(observation.checkTime),
       observation: {
         ...observation,
-        startedAt: observation.startedAt ?? (isActive ? startOfToday(store, config.timezone) : null),
+        startedAt: isActive ? (observation.startedAt ?? today) : isUndated ? null : observation.startedAt,
         promises: promisesOf(store, observation.missionId),
         revision: (earlier?.observation.revision ?? 0) + 1,
       },
