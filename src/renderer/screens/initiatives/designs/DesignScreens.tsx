@@ -61,22 +61,20 @@ export const LeftInStudio = ({ changedInStudio, ...asking }: Left) =>
 
 /** Words the request, and leaves the sending to the founder. */
 function AskForThem({ job, toComposer }: Omit<Left, 'changedInStudio'>) {
-  const { draft, readOnly } = useComposing()
+  const { draft } = useComposing()
   const request = `Please ask for the design “${job.title}” as it stands in the studio, with my changes there and no others.`
   return (
-    !readOnly && (
-      <button
-        type="button"
-        className={styles.ask}
-        onClick={() => {
-          if (!draft.value.includes(request))
-            draft.setValue(draft.value.trim() ? `${draft.value}\n\n${request}` : request)
-          toComposer()
-        }}
-      >
-        Write this request
-      </button>
-    )
+    <button
+      type="button"
+      className={styles.ask}
+      onClick={() => {
+        if (!draft.value.includes(request))
+          draft.setValue(draft.value.trim() ? `${draft.value}\n\n${request}` : request)
+        toComposer()
+      }}
+    >
+      Write this request
+    </button>
   )
 }
 

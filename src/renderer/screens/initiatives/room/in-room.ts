@@ -22,7 +22,7 @@ const RoomContext = createContext<InRoom | null>(null)
 export const InRoomProvider = RoomContext.Provider
 export const useInRoom = () => useContext(RoomContext)!
 
-/** Changes with every letter that is typed, so only the composer and what stops a turn take part in it. */
+/** Changes with every letter that is typed, so only small parts of the room take part in it. */
 const ComposingContext = createContext<(RoomComposing & { readError: string | null; reread(): void }) | null>(
   null,
 )
