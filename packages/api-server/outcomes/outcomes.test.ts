@@ -196,7 +196,8 @@ it('asks a source only where it could overrule the founder, and lets the founder
       const outcome = await at.founder.resolveMission({ sessionId, verdict, summary: 'So it is.' })
       return [outcome, asked - before]
     }
-    await expect.poll(() => asked).toBe(1)
+    // Once for Home, and once for Metrics, where agents had put numbers on record.
+    await expect.poll(() => asked).toBe(2)
     expect(await closing('not_met')).toEqual([{ verdict: 'not_met', overrode: false }, 0])
     expect(await closing('met')).toEqual([{ verdict: 'met', overrode: false }, 1])
   } finally {
