@@ -628,6 +628,25 @@ it('looks, once it is on again, into what came meanwhile and still waits for a l
   expect(await waiting()).toEqual(['News of b', 'News of e'])
 })
 
+it('looks, once it is on again after months, only into what came in the last week', async () => {
+  desk.writes('a', 'Question')
+  await sync()
+  const { automations } = await at.founder.listAutomations(own)
+  const { id } = automations.find(({ config }) => config.name === 'Support')!
+  await at.founder.setAutomationEnabled({ ...own, id, enabled: false })
+  for (const [customer, days] of [
+    ['b', 60],
+    ['c', 0],
+  ] as const) {
+    desk.writes(customer, `News of ${customer}`)
+    await sync()
+    clock += days * 86_400_000
+  }
+  await at.founder.setAutomationEnabled({ ...own, id, enabled: true })
+  const queued = (await listed()).filter(({ investigation }) => investigation?.status === 'queued')
+  expect(queued.map(({ latestMessage }) => latestMessage!.content)).toEqual(['News of c'])
+})
+
 it('counts advice as old when the customer wrote while the agent was looking', async () => {
   desk.writes('a', 'Two boats on one berth')
   await sync()

@@ -1,7 +1,7 @@
 // The built-in support agent looks into a case by itself when something new stands in it, and so do the founder's own
 // agents that listen to its source.
 import { randomUUID } from 'node:crypto'
-import { builtInOf } from '@quorvane/operating-contracts'
+import { builtInOf, DAY_MS } from '@quorvane/operating-contracts'
 import { type AutomationRow, configOf } from '../automations/automation.ts'
 import type { Store } from '../store/store.ts'
 import type { CaseRow } from './case.ts'
@@ -47,6 +47,7 @@ export function wakeSupport(store: Store, workspaceId: string, { caseId, type, r
   for (const agent of supportAgentsOf(store, workspaceId))
     if (!wanted || listensTo(agent, type)) {
       // One that is off looks once it is on again, unless the customer was answered by then.
+      if (!agent.enabled) letGoOfOld(store, agent)
       addEvent(store, agent, { caseId, type, ref })
       // It looks now, not later.
       if (agent.enabled) store.run('UPDATE cases SET check_back_at = NULL WHERE id = ?', caseId)
@@ -56,6 +57,14 @@ export function wakeSupport(store: Store, workspaceId: string, { caseId, type, r
   for (const agent of source ? listenersTo(store, workspaceId, source) : [])
     if (listensTo(agent, type)) addEvent(store, agent, { caseId, type, ref })
 }
+
+/** After months it would work off a pile that nobody sees. */
+const letGoOfOld = (store: Store, { id }: AutomationRow) =>
+  store.run(
+    'DELETE FROM automation_events WHERE automation_id = ? AND conversation_id IS NULL AND created_at < ?',
+    id,
+    new Date(store.now().getTime() - 7 * DAY_MS).toISOString(),
+  )
 
 function listensTo(agent: AutomationRow, type: string) {
   const config = configOf(agent)
