@@ -81,6 +81,17 @@ it('lets an agent that the founder doesn’t talk with leave the company’s pro
     return agent.reports(sessionId, calls('save_document', input))
   }
   await expect(rewrite(conversationId)).rejects.toThrow('The founder decides')
+  // Whoever presses an answer has read the question, and nothing of the letter that made it ask.
+  const input = { questions: [{ question: 'Is a berth free?' }] }
+  await agent.reports(conversationId, {
+    kind: 'prompt',
+    id: 'asks',
+    asks: 'question',
+    toolName: 'Ask',
+    input,
+  })
+  await founder.answerRunPrompt({ id: 'asks', decision: 'allow', answers: { 'Is a berth free?': 'Yes' } })
+  await expect(rewrite(conversationId)).rejects.toThrow('The founder decides')
   const { sessionId } = await founder.startBuildSession({ workspaceSlug, objective: 'Paint' })
   await expect(rewrite(sessionId)).rejects.toThrow('The founder decides')
   await agent.ends(conversationId)

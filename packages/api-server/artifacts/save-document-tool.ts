@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { type ConversationRow, hasFounderSpoken } from '../conversations/conversation.ts'
+import { type ConversationRow, hasFounderWritten } from '../conversations/conversation.ts'
 import { addEvent } from '../conversations/events.ts'
 import { addLink } from '../conversations/links.ts'
 import { agentTool } from '../host-tools/agent-tool.ts'
@@ -71,7 +71,7 @@ export const saveDocument = agentTool({
 function requireFounder(store: Store, conversation: ConversationRow) {
   const { kind } = conversation
   // The intake is about the company; a Build works by itself on what was approved.
-  if (kind !== 'setup' && (kind === 'build' || !hasFounderSpoken(store, conversation)))
+  if (kind !== 'setup' && (kind === 'build' || !hasFounderWritten(store, conversation)))
     throw new Refusal(
       'PRECONDITION_FAILED',
       'The founder decides what the company’s profile says. Tell them in your last message what should change, and why.',

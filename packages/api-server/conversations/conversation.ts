@@ -62,3 +62,15 @@ export const isClosed = (row: Pick<ConversationRow, 'stage'>) =>
 /** The founder themselves, where agents may also work by a plan alone. */
 export const hasFounderSpoken = (store: Store, { id }: Pick<ConversationRow, 'id'>) =>
   store.get('SELECT 1 FROM messages WHERE conversation_id = ? AND user_id IS NOT NULL', id) !== undefined
+
+/**
+ * In a message of their own. What they answered on a card, under its question, allows nothing else: a stranger's letter may
+ * have made the agent ask.
+ */
+export const hasFounderWritten = (store: Store, { id }: Pick<ConversationRow, 'id'>) =>
+  store.get(
+    `SELECT 1 FROM messages m WHERE conversation_id = ? AND user_id IS NOT NULL AND NOT EXISTS (
+       SELECT 1 FROM prompts p, json_each(p.answer, '$.answers') given
+       WHERE p.said_in = m.id AND given.value <> m.content)`,
+    id,
+  ) !== undefined

@@ -268,6 +268,21 @@ it('answers what the founder asked the brief’s agent in the evening, beside th
   expect(back.turns[0]!.messages.map(({ content }) => content)).toContain('Why Denmark?')
 })
 
+it('goes on with the answer to a question of the brief’s agent, beside the next brief', async () => {
+  await begin.brief()
+  await until(() => device.turns.length)
+  const { sessionId } = device.turns[0]!
+  const executionId = await askSomething('p1')
+  const answers = { 'How many berths were let?': '14' }
+  await founder.client.answerRunPrompt.mutate({ id: 'p1', decision: 'allow', answers })
+  device.disconnect()
+  const outcome = { kind: 'failed', message: 'Closed.', reason: 'device-gone' } as const
+  await founder.client.answerRunnerWork.mutate({ executionId, outcome, deviceId: 'mac' })
+  time = new Date('2026-03-06T08:00:00Z')
+  const back = await connectDevice(founder.client)
+  await until(() => back.turns.some(turn => turn.sessionId === sessionId))
+})
+
 it('asks again for each of two evenings', async () => {
   const { client, workspaceSlug } = founder
   const { id } = await client.saveAutomation.mutate({
