@@ -111,6 +111,11 @@ it('tells of a private message while nobody looks, once, until it was answered',
   }
   // Each look into the inbox of X costs money.
   zernio.inbox.conversations.push({ ...talk!, id: 'on-x', accountId: 'x', platform: 'twitter' })
+  // Whoever connects an account would hear of each talk that it had in the last week.
+  const ago = (hours: number) => new Date(Date.now() - hours * HOUR).toISOString()
+  const answer = { ...talk!.messages[0]!, id: 'answer', direction: 'outgoing' as const, createdAt: ago(32) }
+  const thanks = { ...talk!.messages[0]!, createdAt: ago(30) }
+  zernio.inbox.conversations.push({ ...talk!, id: 'over', messages: [answer, thanks] })
   const asked = `Karin Lind wrote on Instagram: ${talk!.messages[0]!.message}`
   expect(await told()).toEqual([asked])
   expect(await told()).toEqual([asked])
@@ -121,6 +126,17 @@ it('tells of a private message while nobody looks, once, until it was answered',
   // On the phone.
   says('Yes, there is room!', 'outgoing')
   expect(await told()).toEqual([])
+})
+
+it('tells after a weekend of the first question that a new account ever got', async () => {
+  const [talk] = zernio.inbox.conversations.splice(0)
+  zernio.inbox.commentedPosts.splice(0)
+  zernio.inbox.mentions.splice(0)
+  expect(await told()).toEqual([])
+  clock += 60 * HOUR
+  const createdAt = new Date(now().getTime() - 40 * HOUR).toISOString()
+  zernio.inbox.conversations.push({ ...talk!, messages: [{ ...talk!.messages[0]!, createdAt }] })
+  expect(await told()).toHaveLength(1)
 })
 
 it('tells once of a message whose network names another time zone, and beside a draft that the founder left', async () => {

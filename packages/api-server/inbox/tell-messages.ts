@@ -3,10 +3,36 @@ import { notify, settle } from '../notifications/notify.ts'
 import { tellsOf } from '../sales/keep-said.ts'
 import type { Store } from '../store/store.ts'
 import { answersByThread, withAnswers } from './answers.ts'
-import { draftOf, isWaiting, lastWord, listedOf, threadsOf, wordsOf } from './thread.ts'
+import {
+  draftOf,
+  isNotice,
+  isWaiting,
+  lastWord,
+  listedOf,
+  type ThreadRow,
+  threadsOf,
+  type Words,
+  wordsOf,
+} from './thread.ts'
 
-/** What waits for longer on an account that was just connected is no news. */
+/** What waits for longer is no news. */
 const NEWS_MS = 7 * DAY_MS
+
+/**
+ * Of an account that is new here, most talks of the last week are over, though the customer's thanks came last. Who was never
+ * answered waits.
+ */
+function newsSince(store: Store, { workspace_id, account_id }: ThreadRow, words: Words): number {
+  const since = store.now().getTime() - NEWS_MS
+  const said = words.kind === 'conversation' ? words.messages : []
+  if (said.length && said.every(one => one.direction === 'in' || isNotice(one, said))) return since
+  const { first } = store.get<{ first: string }>(
+    'SELECT min(created_at) AS first FROM inbox_threads WHERE workspace_id = ? AND account_id = ?',
+    workspace_id,
+    account_id,
+  )!
+  return Math.max(since, Date.parse(first) - DAY_MS)
+}
 
 /**
  * Networks take an answer to a private message for a while only, Instagram for a day. Of one that went to a case, that
@@ -14,7 +40,6 @@ const NEWS_MS = 7 * DAY_MS
  */
 export function tellMessages(store: Store, workspaceId: string) {
   const answers = answersByThread(store, workspaceId)
-  const since = store.now().getTime() - NEWS_MS
   const isTold = (id: string, at: number) =>
     store.get(
       'SELECT 1 FROM notifications WHERE workspace_id = ? AND waits_for = ? AND created_at >= ?',
@@ -33,7 +58,7 @@ export function tellMessages(store: Store, workspaceId: string) {
       const last = lastWord(listed, words)
       const saidAt = Date.parse(last.at)
       const waits = isWaiting(row, listed, words, last) && !isElsewhere
-      if (waits && (saidAt < since || isTold(id, saidAt))) continue
+      if (waits && (saidAt < newsSince(store, row, words) || isTold(id, saidAt))) continue
       settle(store, touch, workspaceId, id)
       if (waits)
         notify(store, touch, workspaceId, {
