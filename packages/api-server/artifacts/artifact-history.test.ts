@@ -82,19 +82,16 @@ it('lets an agent that the founder doesn’t talk with leave the company’s pro
   }
   await expect(rewrite(conversationId)).rejects.toThrow('The founder decides')
   // Whoever presses an answer has read the question, and nothing of the letter that made it ask.
-  const input = { questions: [{ question: 'Is a berth free?' }] }
-  await agent.reports(conversationId, {
-    kind: 'prompt',
-    id: 'asks',
-    asks: 'question',
-    toolName: 'Ask',
-    input,
-  })
+  const asks = (id: string) => {
+    const input = { questions: [{ question: 'Is a berth free?' }, { question: 'Until when?' }] }
+    return agent.reports(conversationId, { kind: 'prompt', id, asks: 'question', toolName: 'Ask', input })
+  }
+  await asks('asks')
   await founder.answerRunPrompt({ id: 'asks', decision: 'allow', answers: { 'Is a berth free?': 'Yes' } })
   await expect(rewrite(conversationId)).rejects.toThrow('The founder decides')
   const { sessionId } = await founder.startBuildSession({ workspaceSlug, objective: 'Paint' })
   await expect(rewrite(sessionId)).rejects.toThrow('The founder decides')
-  await agent.ends(conversationId)
+  await asks('asks again')
   await founder.replyToAutomation({ workspaceSlug, runId, message: 'Yes, write it so.' })
   await rewrite(conversationId)
 })

@@ -71,6 +71,6 @@ export const hasFounderWritten = (store: Store, { id }: Pick<ConversationRow, 'i
   store.get(
     `SELECT 1 FROM messages m WHERE conversation_id = ? AND user_id IS NOT NULL AND NOT EXISTS (
        SELECT 1 FROM prompts p, json_each(p.answer, '$.answers') given
-       WHERE p.said_in = m.id AND given.value <> m.content)`,
+       WHERE p.conversation_id = m.conversation_id AND p.said_in = m.id AND instr(given.value, m.content) <> 1)`,
     id,
   ) !== undefined

@@ -36,6 +36,9 @@ export function answerPrompt(
   settle(store, touch, prompt.workspace_id, prompt.id)
 }
 
+/** “Yes” to the question that the founder saw first is no yes to those below it. */
+const TO_ALL = 'written once, to all that you asked: ask again whatever it doesn’t clearly answer'
+
 /** Whether the agent had asked something that these words answer. They allow nothing that it wants to do. */
 export function answerInWords(
   store: Store,
@@ -44,14 +47,22 @@ export function answerInWords(
   words: string,
   messageId: string,
 ): boolean {
-  const asked = store.all<Asked & { input: string }>(
-    `SELECT * FROM prompts WHERE run_id = ? AND kind = 'question' AND answered_at IS NULL`,
-    runId,
-  )
-  for (const prompt of asked) {
-    const { questions = [] } = JSON.parse(prompt.input) as { questions?: { question: string }[] }
-    const answers = Object.fromEntries(questions.map(({ question }) => [question, words]))
+  const asked = store
+    .all<Asked & { input: string }>(
+      `SELECT * FROM prompts WHERE run_id = ? AND kind = 'question' AND answered_at IS NULL`,
+      runId,
+    )
+    .map(prompt => ({ prompt, questions: questionsIn(prompt.input) }))
+  const isOne = asked.flatMap(({ questions }) => questions).length === 1
+  const answer = isOne ? words : `${words} (${TO_ALL})`
+  for (const { prompt, questions } of asked) {
+    const answers = Object.fromEntries(questions.map(question => [question, answer]))
     answerPrompt(store, touch, prompt, { decision: 'allow', answers }, messageId)
   }
   return asked.length > 0
 }
+
+const questionsIn = (input: string) =>
+  ((JSON.parse(input) as { questions?: { question: string }[] }).questions ?? []).map(
+    ({ question }) => question,
+  )

@@ -213,7 +213,9 @@ describe('with a device', () => {
     await client.reportRunnerTurn.mutate({ executionId, entries })
     await client.steerMission.mutate({ sessionId, content: 'Blue, for £9' })
     await until(() => device.kinds().includes('prompt-answer'))
-    const answers = { 'Which colour?': 'Blue, for £9', 'At what price?': 'Blue, for £9' }
+    // “Yes” to one question must not be a yes to the other.
+    const answer = expect.stringMatching(/^Blue, for £9 \(written once, to all that you asked/)
+    const answers = { 'Which colour?': answer, 'At what price?': answer }
     expect(device.heard.find(one => 'promptId' in one)).toMatchObject({
       promptId: 'asks',
       answer: { answers },
