@@ -12,6 +12,10 @@ interface Asked {
   run_id: string
 }
 
+/** The founder's message `m` answered what an agent asks, which is on record with the question. */
+export const IS_ANSWER = `EXISTS (SELECT 1 FROM prompts WHERE conversation_id = m.conversation_id AND said_in = m.id
+  AND answer ->> '$.answers' <> '{}')`
+
 /** Its device still has to be told. `saidIn` is the founder's message that says the same in the conversation. */
 export function answerPrompt(
   store: Store,

@@ -2,6 +2,7 @@ import { timezoneOf } from '../../account/clock.ts'
 import { IS_SUPPORT } from '../../cases/investigation.ts'
 import type { Store } from '../../store/store.ts'
 import { latest, localTime, shortened } from '../../text.ts'
+import { IS_ANSWER } from '../../turns/answer-prompt.ts'
 import type { GivenSource } from '../../turns/given/given-source.ts'
 
 const LONGEST = 1000
@@ -33,10 +34,9 @@ export const toldBefore: GivenSource = (store, { id, workspace_id }) => {
          LEFT JOIN automations a ON a.id = this.subject_id
        WHERE this.id = ? AND (i.case_id IS its.case_id OR NOT (${IS_SUPPORT})))
      SELECT content AS text, created_at AS at, created_at < changed AS isBefore
-       FROM earlier e JOIN messages ON conversation_id = e.id WHERE user_id IS NOT NULL
+       FROM earlier e JOIN messages m ON m.conversation_id = e.id WHERE user_id IS NOT NULL AND NOT ${IS_ANSWER}
      UNION ALL SELECT answer ->> '$.answers', answered_at, answered_at < changed
        FROM earlier e JOIN prompts ON conversation_id = e.id WHERE kind = 'question' AND answer ->> '$.answers' <> '{}'
-         AND said_in IS NULL
      ORDER BY at DESC LIMIT 200`,
     id,
   )
