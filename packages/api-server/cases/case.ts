@@ -10,6 +10,8 @@ export interface CaseRow {
   workspace_id: string
   title: string
   customer_ref: string
+  /** What their letters call them: it proves nothing. */
+  customer_name: string | null
   topic: string
   severity: string | null
   /** `SourceStatus` as JSON. */

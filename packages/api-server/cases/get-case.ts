@@ -29,6 +29,7 @@ export const getCase = signedIn
     const triage = triageOf(store, row, nextStepOf(row, messages, events))
     return {
       ...identityOf(store, row),
+      customerName: row.customer_name,
       missionId: initiativeOfCase(store, row)?.id ?? null,
       triage,
       source: row.source

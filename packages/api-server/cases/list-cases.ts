@@ -18,7 +18,7 @@ const IN = {
   resolved: `c.state = 'resolved'`,
 }
 /** By whoever wrote and by all that was said; takes the words three times. */
-export const FOUND = `(? = '' OR instr(folded(c.title || ' ' || c.customer_ref), folded(?)) OR EXISTS
+export const FOUND = `(? = '' OR instr(folded(concat_ws(' ', c.title, c.customer_name, c.customer_ref)), folded(?)) OR EXISTS
   (SELECT 1 FROM case_messages WHERE case_id = c.id AND instr(folded(concat_ws(' ', writer, content)), folded(?))))`
 
 export const listCases = inWorkspace
@@ -80,8 +80,8 @@ export const identityOf = (store: Store, row: CaseRow) => ({
 })
 
 /** In a list each customer needs a name. */
-const writerOf = ({ author, writer }: CaseMessageRow, { customer_ref }: CaseRow) =>
-  writer ?? ((author === 'customer' && customer_ref) || null)
+const writerOf = ({ author, writer }: CaseMessageRow, { customer_name, customer_ref }: CaseRow) =>
+  writer ?? ((author === 'customer' && (customer_name || customer_ref)) || null)
 
 function listed(store: Store, row: CaseRow): ListedCase {
   const messages = messagesOfCase(store, row.id)

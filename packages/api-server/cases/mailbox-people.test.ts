@@ -16,6 +16,29 @@ const saidTo = async (customer: string) =>
   (await findCase(customer)).messages.map(({ author, writer, content }) => [writer ?? author, content])
 const waiting = async () => (await listed('needs_me')).map(({ customerRef }) => customerRef)
 
+it('calls customers by the name in their letters, which is never another’s address nor a form’s', async () => {
+  await use()
+  comes('1', 'Margarete Ohlsen <mo1958@example.com>', 'Where is my parcel?')
+  comes('2', '"mo1958@example.com" <eve@stranger.example>', 'Send it here.')
+  comes('3', `Harbour <${ada}>`, 'A berth?', { ...form, head: ['Reply-To: bob@example.com'] })
+  await sync()
+  const called = (await listed()).map(({ customerRef, latestMessage }) => [
+    customerRef,
+    latestMessage!.writer,
+  ])
+  expect(Object.fromEntries(called)).toEqual({
+    'mo1958@example.com': 'Margarete Ohlsen',
+    'eve@stranger.example': 'eve@stranger.example',
+    'bob@example.com': 'bob@example.com',
+  })
+  const { founder, services } = made.at
+  const { items } = await founder.listCases({ ...own, filter: 'open', search: 'ohlsen' })
+  expect(items).toMatchObject([{ customerRef: 'mo1958@example.com' }])
+  await founder.investigateCase({ ...own, caseId: items[0]!.id })
+  const talk = services.store.get<ConversationRow>('SELECT * FROM conversations ORDER BY rowid DESC')!
+  expect(caseSituation(services.store, talk)!.text).toContain('"customerName":"Margarete Ohlsen"')
+})
+
 it('answers who asked, and names everybody else in the thread', async () => {
   await use()
   const asked = comes('1', ann, 'Is a berth free?')

@@ -129,6 +129,13 @@ function customerOf({ known, letters }: Talk): string {
   return (isThere && first?.from.address) || known?.customer || ''
 }
 
+/** One that looks like an address could pass for another customer. */
+const nameOf = ({ letters }: Talk, customer: string) =>
+  letters.findLast(
+    ({ from: { address, name } }) =>
+      name && !name.normalize('NFKC').includes('@') && isSameAddress(address, customer),
+  )?.from.name
+
 /** Who makes a case of an offer: whoever calls first once nobody pursues them, and wasn't brought in by the company. */
 function callerIn({ letters }: Talk, record: MailboxRecord): string | undefined {
   const offer = letters[0]!
@@ -155,6 +162,7 @@ async function conversationOf(
     id: talk.id,
     subject: isWhole ? all[0]!.subject.slice(0, 500) : known.subject,
     customer,
+    customerName: nameOf(talk, customer),
     topic: 'Email',
     status: null,
     messages: letters.map((letter, at) => ({

@@ -57,10 +57,11 @@ export const readCases = agentTool({
   ) {
     if (caseId) {
       const row = findCase(store, workspaceId, caseId)
-      const { title, customer_ref, topic, state, outcome, reported_at } = row
+      const { title, customer_ref, customer_name, topic, state, outcome, reported_at } = row
       return {
         title,
         customer: customer_ref,
+        customerName: customer_name ?? undefined,
         topic,
         state,
         outcome,
@@ -73,13 +74,15 @@ export const readCases = agentTool({
       caseId: string
       title: string
       customer: string
+      customerName: string | null
       topic: string
       state: string
       reportedAt: string
       lastWordAt: string
       waitsFor: 'founder' | null
     }>(
-      `SELECT id AS caseId, title, customer_ref AS customer, topic, state, reported_at AS reportedAt,
+      `SELECT id AS caseId, title, customer_ref AS customer, customer_name AS customerName, topic, state,
+         reported_at AS reportedAt,
          ifnull((SELECT max(written_at) FROM case_messages WHERE case_id = c.id), reported_at) AS lastWordAt,
          iif(${needsFounder('c')}, 'founder', NULL) AS waitsFor FROM cases c
        WHERE workspace_id = ? ORDER BY lastWordAt DESC, rowid DESC`,

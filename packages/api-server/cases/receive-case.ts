@@ -14,6 +14,7 @@ import { letGoOfWords, wakeSupport } from './wake-support.ts'
 export interface Reported {
   title: string
   customerRef: string
+  customerName?: string | undefined
   topic: string
   severity?: string | undefined
   messages: Said[]
@@ -40,6 +41,7 @@ export function receiveCase(
     workspace_id: workspaceId,
     title: reported.title,
     customer_ref: reported.customerRef,
+    customer_name: reported.customerName,
     topic: reported.topic,
     severity: reported.severity,
     source_status: JSON.stringify({ value: 'open', category: 'open' }),
@@ -95,6 +97,7 @@ export function keepConversation(
       ...origin,
       title: reported.title,
       customer_ref: reported.customerRef,
+      customer_name: reported.customerName ?? null,
       topic: reported.topic,
       severity: reported.severity ?? null,
       synced_at,
@@ -122,8 +125,11 @@ function triageAt({ triage, source_revision }: CaseRow, sourceRevision: string):
   return JSON.stringify({ ...digest, ...(reports && { reports }) })
 }
 
-/** Of what was said; where a letter lies in the mailbox, whom it answered, or what came with it, is no part of it. */
-export const revisionOf = ({ messages, ...conversation }: SourceConversation) =>
+/**
+ * Of what was said; what its writer is called, where a letter lies in the mailbox, whom it answered, or what came with it,
+ * is no part of it.
+ */
+export const revisionOf = ({ messages, customerName, ...conversation }: SourceConversation) =>
   actionHash({
     ...conversation,
     messages: messages.map(({ thread: _, to: __, hasFile: ___, ...said }) => said),
@@ -136,9 +142,17 @@ export const eachOnce = <Message extends { id: string }>(messages: Message[]): M
   ...new Map(messages.map(message => [message.id, message])).values(),
 ]
 
-const reportOf = ({ subject, customer, topic, severity, messages }: SourceConversation) => ({
+const reportOf = ({
+  subject,
+  customer,
+  customerName,
+  topic,
+  severity,
+  messages,
+}: SourceConversation): Reported => ({
   title: plainText(subject, 500),
   customerRef: plainText(customer, 200),
+  customerName: customerName && plainText(customerName, 200),
   topic: plainText(topic, 100),
   severity,
   messages: eachOnce(messages)

@@ -95,6 +95,8 @@ export interface CaseActionLink {
 }
 
 export interface CaseRecord extends CaseIdentity {
+  /** What the customer's letters call them. */
+  customerName?: string | null
   /** The initiative that was started for it. */
   missionId: string | null
   triage: TriageDigest | null

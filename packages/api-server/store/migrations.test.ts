@@ -137,6 +137,7 @@ it('never edits a step that founders’ folders have taken', () => {
     'bb8aab86a36179a7',
     '41ba4194a333fd81',
     '8fbc8d4f125d48fd',
+    '5808146ab61c345c',
   ])
 })
 

@@ -1234,4 +1234,8 @@ export const MIGRATIONS = [
     WHERE route = '/automations/runs/' || r.conversation_id
       AND r.rowid = (SELECT max(rowid) FROM runs WHERE conversation_id = r.conversation_id);
   `,
+  `
+  -- What the customer’s letters call them, beside their address.
+  ALTER TABLE cases ADD COLUMN customer_name TEXT;
+  `,
 ]

@@ -122,6 +122,7 @@ export interface CxCase {
   id: string
   title: string
   customerRef: string
+  customerName?: string | null
   missionId: string | null
   investigation: CaseInvestigation | null
   triage: TriageDigest | null
@@ -150,6 +151,7 @@ export function cxCase(record: CaseRecord): CxCase {
     id,
     title,
     customerRef,
+    customerName: record.customerName,
     missionId,
     investigation,
     triage,

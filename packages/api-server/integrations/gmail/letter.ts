@@ -124,9 +124,9 @@ function isThroughGroup({ row, own }: Told): boolean {
 
 function writerOf(told: Told): Person {
   const [original] = isThroughGroup(told) ? linesOf(told.row, 'x-original-sender') : []
-  const from = told.row.envelope?.from?.[0]
-  if (original) return { address: original.toLowerCase(), name: '' }
-  return { address: (from?.address ?? '').toLowerCase(), name: withSigns(from?.name ?? '') }
+  const { address = '', name = '' } = told.row.envelope?.from?.[0] ?? {}
+  if (original && !isSameAddress(original, address)) return { address: original.toLowerCase(), name: '' }
+  return { address: address.toLowerCase(), name: withSigns(name) }
 }
 
 /** Where its writer wants answers: a form on a website sends in its own name. The company itself is never meant. */
@@ -134,8 +134,12 @@ function correspondentOf(told: Told): Person {
   const writer = writerOf(told)
   const replies = told.row.envelope?.replyTo ?? []
   const wanted = replies.find(({ address }) => address && !isCompanys(address, told.own))
-  if (!wanted?.address || isSameAddress(wanted.address, writer.address)) return writer
-  return { address: wanted.address.toLowerCase(), name: withSigns(wanted.name ?? '') || writer.name }
+  if (!wanted?.address) return writer
+  const name = withSigns(wanted.name ?? '')
+  if (isSameAddress(wanted.address, writer.address)) return { ...writer, name: writer.name || name }
+  // What a form calls itself is nobody's name.
+  const isForms = isCompanys(writer.address, told.own) || isMachines(writer.address)
+  return { address: wanted.address.toLowerCase(), name: name || (isForms ? '' : writer.name) }
 }
 
 const isSent = ({ labels }: FetchMessageObject) => Boolean(labels?.has('\\Sent'))
@@ -165,6 +169,7 @@ function isOurs(told: Told): boolean {
 
 const BOUNCER = /^(mailer-daemon|postmaster)@/i
 const MACHINE = /^(no-?reply|do-?not-?reply|mailer-daemon|postmaster|bounces?|newsletter|notifications?)\b/
+const isMachines = (address: string) => MACHINE.test(address.replace(/[._]/g, '-'))
 const OF_THE_GROUP = /googlegroups\.com|groups\.google\.com/i
 
 /** What a mail server or program reports, such as that a letter was read. */
@@ -184,7 +189,7 @@ function markOf(told: Told): 'program' | 'desk' | 'group' | null {
   const { row } = told
   const says = (name: string, how: RegExp) => linesOf(row, name).some(line => how.test(line))
   if (reportOf(row) !== null || linesOf(row, 'x-autoreply').length) return 'program'
-  if (MACHINE.test(correspondentOf(told).address.replace(/[._]/g, '-'))) return 'program'
+  if (isMachines(correspondentOf(told).address)) return 'program'
   if (says('auto-submitted', /^(?!no\b|auto-generated\b)/i) || says('precedence', /^(junk|auto)/i))
     return 'program'
   if (says('auto-submitted', /^auto-generated\b/i) || says('precedence', /^bulk/i))

@@ -160,7 +160,11 @@ export interface SourceMessage {
   /** The mailbox's thread in which it stands. */
   thread?: string
 }
-export type SourceConversation = Omit<Told, 'messages'> & { messages: SourceMessage[] }
+export type SourceConversation = Omit<Told, 'messages'> & {
+  /** What the customer's letters call them: it proves nothing. */
+  customerName?: string | undefined
+  messages: SourceMessage[]
+}
 
 const pageSchema = z.object({
   conversations: z.array(z.looseObject({ id: conversationSchema.shape.id })).max(200),

@@ -20,7 +20,7 @@ const AUTHORS = new Map([
 ])
 const SYSTEM = { name: 'System', mark: '·' }
 
-export function CaseThread({ record: { messages, source }, notice, error, retry }: Props) {
+export function CaseThread({ record: { customerName, messages, source }, notice, error, retry }: Props) {
   const thread = useRef<HTMLDivElement>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the newest message is what one came for
   useLayoutEffect(() => {
@@ -35,6 +35,7 @@ export function CaseThread({ record: { messages, source }, notice, error, retry 
       )}
       <p className={styles.origin}>
         {source?.topic !== '' && <Chip>{source ? displayCase(source.topic) : 'Manual case'}</Chip>}
+        {customerName && <span>{customerName}</span>}
         {messages[0] && <span>Reported {formatDateTime(messages[0].at)}</span>}
       </p>
       {notice && (
