@@ -82,6 +82,15 @@ it.each<[string, () => void]>([
   expect(await listed()).toMatchObject([{ latestMessage: { writer: 'ann@example.com' } }])
 })
 
+it('knows programs by their addresses, and takes no customer for one', async () => {
+  await use()
+  const programs = ['payments-noreply', 'order_no.reply', 'calendar-notification', 'auto-confirm', 'mailer']
+  const people = ['orders', 'norman.mailer', 'party-bounces', 'ann.newsletter', 'juno-reply']
+  for (const name of [...programs, ...people]) comes(name, `${name}@example.com`, 'Hello')
+  await sync()
+  expect((await listed()).map(({ customerRef }) => customerRef.split('@')[0]).reverse()).toEqual(people)
+})
+
 it('keeps whole threads, goes on after what it has seen, and opens a closed case for a new letter', async () => {
   await use()
   comes('1', 'ann@example.com', 'Is a berth free?')

@@ -168,8 +168,13 @@ function isOurs(told: Told): boolean {
 }
 
 const BOUNCER = /^(mailer-daemon|postmaster)@/i
-const MACHINE = /^(no-?reply|do-?not-?reply|mailer-daemon|postmaster|bounces?|newsletter|notifications?)\b/
-const isMachines = (address: string) => MACHINE.test(address.replace(/[._]/g, '-'))
+/** Customers may be called Mailer, rent out bounce houses, or keep an address of their own for newsletters. */
+const MACHINES = [
+  /^(no-?reply|do-?not-?reply|mailer-daemon|postmaster|bounces?|newsletter|notifications?)\b/,
+  /^(auto-?confirm|automated|mailer|transactions?|alerts)[@+]/,
+  /-(no-?reply|do-?not-?reply|notifications?)[@+]/,
+]
+const isMachines = (address: string) => MACHINES.some(name => name.test(address.replace(/[._]/g, '-')))
 const OF_THE_GROUP = /googlegroups\.com|groups\.google\.com/i
 
 /** What a mail server or program reports, such as that a letter was read. */
