@@ -11,6 +11,9 @@ export const excerpt = (text: string, longest: number) =>
 /** Stands beneath the words of a letter, and is none of its writer's. */
 export const CAME_WITH_FILE = '(A photo or file came with this letter. See it in Gmail.)'
 
+/** The founder's label in Gmail for letters that become no cases. */
+export const NO_CASE = 'No case'
+
 const GREETING =
   /^(?:(?:hi|hello|hey)(?:\s+(?:there|team|support))?|good (?:morning|afternoon|evening))[,!\s—–-]+/i
 

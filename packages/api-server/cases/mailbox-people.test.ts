@@ -39,6 +39,24 @@ it('calls customers by the name in their letters, which is never another’s add
   expect(caseSituation(services.store, talk)!.text).toContain('"customerName":"Margarete Ohlsen"')
 })
 
+it('makes no case of what the founder labels so in Gmail, and hears whom that names, and who had a case before', async () => {
+  await use()
+  const asked = comes('1', ann, 'Is a berth free?')
+  const notice = comes('2', ada, 'Order #4140', { ...form, head: ['Reply-To: bob@example.com'] })
+  notice.labels.push('NO case')
+  await sync()
+  expect(await waiting()).toEqual(['ann@example.com'])
+  comes('2', 'bob@example.com', 'Cancel it!', { head: ['In-Reply-To: <confirmed@shop.example>'] })
+  await sync()
+  expect(await saidTo('bob@example.com')).toEqual([['customer', 'Cancel it!']])
+  asked.labels.push('No case')
+  await (await answer('From Monday.', 'ann@example.com')).approve()
+  expect(made.mailbox.sent).toMatchObject([{ to: ['ann@example.com'], answers: asked.head['message-id'] }])
+  comes('1', ann, 'Or two?', { answers: asked }).labels.push('No case')
+  await sync()
+  expect(await saidTo('ann@example.com')).toContainEqual(['customer', 'Or two?'])
+})
+
 it('answers who asked, and names everybody else in the thread', async () => {
   await use()
   const asked = comes('1', ann, 'Is a berth free?')

@@ -36,7 +36,11 @@ export async function readTalks(
   let talks: Talk[] = []
   for (let wanted = [...threads]; wanted.length; ) {
     for (const thread of wanted) seen.add(thread)
-    const found = await findThreads(mailbox, wanted)
+    // What the founder labelled as no case is as good as not there, unless it has one, or goes on in one: a filter for orders
+    // also finds “Where is my order?”. Whom a shop's notice names may write in its thread.
+    const found = (await findThreads(mailbox, wanted)).filter(
+      ({ id, by, answers, isNoCase }) => !isNoCase || by === 'us' || [id, ...answers].some(record.talkWith),
+    )
     letters = inOrder([...letters, ...found])
     talks = talksOf(letters, record)
     wanted = [...new Set(talks.flatMap(({ known }) => known?.threads ?? []))].filter(id => !seen.has(id))

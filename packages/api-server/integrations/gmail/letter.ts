@@ -1,6 +1,7 @@
 // A letter as its head tells it: who wrote, whether a person did, to whom, and what it goes on from. A company's shared
 // address, such as support@, is often a Google Group: its letters look like those of a mailing list and may name the
 // group as their writer.
+import { NO_CASE } from '@quorvane/operating-contracts'
 import type { FetchMessageObject, MessageStructureObject } from 'imapflow'
 import { withSigns } from '../../windows-signs.ts'
 import { domainOf, isEverybodys, isSameAddress } from './email-address.ts'
@@ -36,6 +37,8 @@ export interface Letter {
   answers: string[]
   /** A machine says that a letter did not arrive. */
   isBounce: boolean
+  /** The founder labelled it as no case. */
+  isNoCase: boolean
   /** None where its parts can't be told. */
   structure: MessageStructureObject | undefined
   /** Where the mailbox keeps it. */
@@ -82,6 +85,7 @@ export function letterFrom(row: FetchMessageObject, folder: string, own: string)
     to: addressesOf([...(envelope.to ?? []), ...(envelope.cc ?? [])]),
     answers: told.answers,
     isBounce,
+    isNoCase: [...(row.labels ?? [])].some(label => label.toLowerCase() === NO_CASE.toLowerCase()),
     structure: row.bodyStructure,
     place: { folder, uid },
   }

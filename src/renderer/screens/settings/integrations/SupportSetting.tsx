@@ -1,3 +1,4 @@
+import { NO_CASE } from '@quorvane/operating-contracts'
 import { Button } from '../../../components/Button.tsx'
 import { Setting } from '../../../components/layout/SettingList.tsx'
 import { useCxConnection, useCxMutations } from '../../../data/cases.data.ts'
@@ -5,7 +6,7 @@ import { useAttempt } from '../../../lib/attempt.ts'
 import { counted } from '../../../lib/counted.ts'
 import { formatDateTime } from '../../../lib/dates.ts'
 
-const STAYS_OUT = 'Newsletters and what you began yourself stay out.'
+const STAYS_OUT = `Newsletters, what you began yourself, and letters that a Gmail filter labels “${NO_CASE}” stay out.`
 
 /** Customers' conversations, where a source has them. */
 export function SupportSetting({ source }: { source: 'company-mcp' | 'gmail' }) {
