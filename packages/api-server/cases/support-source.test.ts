@@ -732,6 +732,24 @@ it('tells the support agent which answer was taken away with an operation of an 
   expect((await look({})).told).not.toContain('takenAnswer')
 })
 
+it('tells the support agent in other cases what the founder changed in its answers, and nothing of blanks', async () => {
+  desk.writes('a', 'Which berth is mine?')
+  await sync()
+  await look({ reply: 'Dear customer, take berth 4.' })
+  await act(reply('Hi Ida, take berth 4. Yours, Ada'))
+  // What is added later is no other version of it.
+  await act(reply('The key is in the box.'))
+  desk.writes('b', 'When do you open?')
+  await sync()
+  const { told } = await look({ reply: 'At nine.\nAda' })
+  const changed = [{ offered: 'Dear customer, take berth 4.', sent: 'Hi Ida, take berth 4. Yours, Ada' }]
+  expect(told).toContain(`\n${JSON.stringify(changed)}`)
+  await act(reply('At nine.\n\nAda'))
+  desk.writes('c', 'Is there a crane?')
+  await sync()
+  expect((await look({})).told).toContain(`\n${JSON.stringify(changed)}`)
+})
+
 it('tells the support agent that its answer comes too late', async () => {
   desk.writes('a', 'Two boats on one berth')
   await sync()
