@@ -31,6 +31,14 @@ export function notify(
   touch({ workspaceId, entity: 'notification', id })
 }
 
+/** Whether the founder was told of this record, and has neither read that nor settled the matter. */
+export const isUnread = (store: Store, workspaceId: string, waitsFor: string) =>
+  store.get(
+    'SELECT 1 FROM notifications WHERE workspace_id = ? AND read_at IS NULL AND waits_for = ?',
+    workspaceId,
+    waitsFor,
+  ) !== undefined
+
 /** What the founder has answered, or need not answer any more, is no news. */
 export function settle(store: Store, touch: Touch, workspaceId: string, ...answered: string[]) {
   const changed = store.run(

@@ -1,5 +1,7 @@
 import { todayOf } from '../account/clock.ts'
+import { isUnread } from '../notifications/notify.ts'
 import type { Store } from '../store/store.ts'
+import { hearsCustomers } from './keep-said.ts'
 import type { SalesLeadSummary } from './records.ts'
 import { leadsOf } from './sales.ts'
 import { findLead, pipelineOf } from './sales-record.ts'
@@ -21,16 +23,25 @@ export const isUnderToday = (store: Store, workspaceId: string, lead: Standing) 
 
 /**
  * Who answered stands there by name; of the others, how many they are. After “See you on Thursday” the day is that of
- * the visit, which only the next step tells.
+ * the visit, which only the next step tells. Who writes once they are won or lost is due on no day: they stand there until
+ * the founder has read it, unless it became a case.
  */
 export function waitingLeads(store: Store, workspaceId: string): string[] {
-  const due = leadsOf(store, workspaceId).filter(dueIn(store, workspaceId))
-  const answered = due.filter(lead => lead.unansweredReply)
-  const others = due.length - answered.length
+  const isDue = dueIn(store, workspaceId)
+  const inCases = hearsCustomers(store, workspaceId)
+  const isNews = ({ id, archived }: SalesLeadSummary) =>
+    !inCases && !archived && isUnread(store, workspaceId, id)
+  const leads = leadsOf(store, workspaceId)
+  const answered = leads.filter(lead => lead.unansweredReply && (isDue(lead) || isNews(lead)))
+  const others = leads.filter(lead => !lead.unansweredReply && isDue(lead)).length
   return [
-    ...answered.slice(0, 40).map(({ id, title, dueDate }) => {
+    ...answered.slice(0, 40).map(lead => {
+      const { id, title, status, dueDate } = lead
       const { nextStep } = findLead(store, workspaceId, id).lead
-      return `[${title}](/sales/${id}): answered, due since ${dueDate}${nextStep && `; next step on record: ${nextStep}`}`
+      const since = isDue(lead)
+        ? `answered, due since ${dueDate}`
+        : `${status === 'lost' ? 'lost' : 'won'}, and wrote since`
+      return `[${title}](/sales/${id}): ${since}${nextStep && `; next step on record: ${nextStep}`}`
     }),
     ...(others ? [`${others} to review, write to or call; read_sales with onlyDue names them`] : []),
   ]

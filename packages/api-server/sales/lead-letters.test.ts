@@ -3,6 +3,7 @@ import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { calls } from '../sample/sample-agent.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
 import { type Mailbox, startMailbox } from '../testing/mailbox/stand-in.ts'
+import { waitingLeads } from './due-leads.ts'
 import { readAllReplies } from './sync-replies.ts'
 
 const ADA = 'ada@harbour.example'
@@ -118,7 +119,8 @@ it('waits no longer for who was answered in Gmail itself, and still for who wrot
 it.each([
   ['won', { type: 'move', stageId: 'won' }],
   ['lost', { type: 'no_response' }],
-] as const)('tells of who writes once they are %s, unless that becomes a case', async (_, event) => {
+] as const)('tells of who writes once they are %s, unless that becomes a case', async (stands, event) => {
+  const told = () => waitingLeads(at.services.store, workspaceId)
   const ann = await lead('Ann', 'ann@club.example')
   const { revision: expectedRevision } = await read(ann.id)
   await at.founder.moveSalesLead({ ...own, recordId: ann.id, expectedRevision, event })
@@ -126,7 +128,9 @@ it.each([
   await sync()
   expect(await unread()).toEqual(['Can we begin on Monday?'])
   expect(await read(ann.id)).toMatchObject({ status: event.type === 'move' ? 'active' : 'lost' })
+  expect(told()).toEqual([`[Ann](/sales/${ann.id}): ${stands}, and wrote since`])
   await at.founder.markAllNotificationsRead({ workspaceId })
+  expect(told()).toEqual([])
   await at.founder.configureCxConnection({ ...own, configuration: { source: 'gmail', paused: false } })
   comes('ann@club.example', 'Did you get it?', { answers: ann.letter })
   await sync()
