@@ -84,7 +84,8 @@ export function keepSaid(
         kind: 'reply_pending',
         title: `${lead.title} answered`,
         body: answer.text,
-        route: `/sales/${leadId}`,
+        // Beside the list, where the answer stands on top: on the lead's own page it is the last thing.
+        route: `/sales?lead=${leadId}`,
         waitsFor: leadId,
       })
   })

@@ -51,8 +51,12 @@ export interface BannerContext {
 /** These rooms show the one item that their query names. */
 const SHOWS_ONE_ITEM = /^\/(operations\/cases|initiatives|missions)\//
 
+/** A lead's own page shows all that stands beside the list. */
+export const isAt = (pathname: string, route: string) =>
+  pathname === route || pathname === route.replace('/sales?lead=', '/sales/')
+
 export function isOpen(pathname: string, route: string): boolean {
-  if (pathname === route) return true
+  if (isAt(pathname, route)) return true
   const room = route.split('?', 1)[0]!
   return !SHOWS_ONE_ITEM.test(room) && pathname === room
 }

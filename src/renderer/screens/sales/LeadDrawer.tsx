@@ -60,7 +60,7 @@ export function LeadDrawer(props: LeadDrawerProps) {
   const email = document?.email ?? lead.email
   const why = document?.notes || lead.note
   const reply = latestReply(lead)
-  const canWrite = document && !draft && isOpen && lead.stageId !== 'found'
+  const canWrite = document && !draft && (won ? lead.unansweredReply : isOpen && lead.stageId !== 'found')
   const facts: [string, ReactNode][] = [
     ['Company', document?.company ?? lead.company],
     ['Contact', document?.contactName ?? lead.contactName],

@@ -131,8 +131,8 @@ test('a refused decision keeps the lead open and says why', async () => {
   expect(await within(shown).findByRole('alert')).toHaveTextContent('This changed elsewhere.')
 })
 
-test('a lead without a draft leads to where its message is written', async () => {
-  const lead = salesLeadSummary({ id: 'a', title: 'Ada', stageId: 'contacted' })
+test.each(['replied', 'won'])('who answered once %s is written to from the drawer', async stageId => {
+  const lead = salesLeadSummary({ id: 'a', title: 'Ada', stageId, unansweredReply: true })
   const { unmount } = open('/sales?lead=a', lead)
   const link = await screen.findByRole('link', { name: 'Write a message' })
   unmount()

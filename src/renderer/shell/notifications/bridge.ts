@@ -2,7 +2,7 @@
 // list decides; the main process only shows.
 import { useEffect, useEffectEvent, useRef } from 'react'
 import { useLocation, useNavigate } from 'react-router'
-import { type NotificationItem, shouldBanner } from '../../data/notifications.model.ts'
+import { isAt, type NotificationItem, shouldBanner } from '../../data/notifications.model.ts'
 import { readBannersEnabled } from '../../lib/banners.ts'
 import { desktopBridge } from '../../lib/desktop.ts'
 import { useWorkspaceSwitcher } from '../../lib/workspace.tsx'
@@ -27,7 +27,7 @@ export const seenInOpenRoom = (
   items: NotificationItem[],
   focused: boolean,
   path: string,
-): NotificationItem[] => (focused ? items.filter(item => item.readAt === null && item.route === path) : [])
+): NotificationItem[] => (focused ? items.filter(item => item.readAt === null && isAt(path, item.route)) : [])
 
 /** A banner stands in the system for as long as it likes: the workspace of each, by its notification. */
 const workspaceOf = new Map<string, string>()
@@ -45,8 +45,9 @@ export function useNotificationBridge(
   markRead: (id: string) => Promise<unknown>,
 ) {
   const { pathname, search } = useLocation()
-  // The list of cases adds whose a case is; it is the same room.
-  const path = pathname + search.replace(/&caseWorkspace=[^&]*/, '')
+  // Lists add more than the case or lead that stands beside them; it is the same room.
+  const [, beside] = /[?&]((?:case|lead)=[^&]*)/.exec(search) ?? []
+  const path = pathname + (beside ? `?${beside}` : search)
   const navigate = useNavigate()
   const { all, active } = useWorkspaceSwitcher()
   const workspaceSlug = active?.workspaceSlug

@@ -55,6 +55,8 @@ describe('system banners', () => {
   test.each([
     ['/decisions', '/decisions'],
     ['/operations?case=a', `/operations?case=a&caseWorkspace=${WORKSPACE.id}`],
+    ['/sales?lead=a', '/sales/a'],
+    ['/sales?lead=a', '/sales?tab=leads&lead=a'],
   ])('keep quiet about the open room %s, which counts as read', async (route, at) => {
     const { show } = stubBanners(true)
     const { called } = open([notification({ route })], at)
