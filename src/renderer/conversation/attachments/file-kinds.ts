@@ -25,8 +25,11 @@ export const isTurnImage = ({ type }: File) => !type || TURN_IMAGES.has(type.toL
 
 export const isDocument = ({ name }: File) => DOCUMENTS.has(fileSuffix(name))
 
-export const hasPreview = ({ type, name }: File) =>
+export const hasPreview = ({ type, name }: Pick<File, 'type' | 'name'>) =>
   !UNDRAWN.has(fileSuffix(name)) && !UNDRAWN.has(type.toLowerCase().replace('image/', ''))
+
+/** For founders who add one where pictures are shown. */
+export const SAVE_AS_JPEG = 'Save HEIC photos as JPEG first, on a Mac with File > Export in Preview.'
 
 /** Spreadsheets and word processors put a picture of copied words beside them; the words are what is meant. */
 export function pastedFiles(data: DataTransfer): File[] {

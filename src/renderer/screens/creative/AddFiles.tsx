@@ -1,5 +1,6 @@
 import { useLayoutEffect, useRef, useState } from 'react'
 import { FileButton } from '../../conversation/attachments/FileButton.tsx'
+import { hasPreview, SAVE_AS_JPEG } from '../../conversation/attachments/file-kinds.ts'
 import { useScreenshotUpload } from '../../conversation/attachments/upload.ts'
 import { useCreativeLibrary } from '../../data/creative.data.ts'
 import { failureMessage } from '../../lib/errors.ts'
@@ -41,10 +42,11 @@ export function AddFiles({ tooltip, onAdded }: AddFilesProps) {
 
   async function add(files: File[]) {
     const stillHere = isHere()
+    const shown = files.filter(hasPreview)
     setAdding(true)
-    setFailure(null)
+    setFailure(shown.length < files.length ? SAVE_AS_JPEG : null)
     try {
-      for (const file of files) {
+      for (const file of shown) {
         const [id] = await upload([file])
         if (id && stillHere()) tell.current?.({ id, mimeType: file.type })
       }
@@ -66,7 +68,8 @@ export function AddFiles({ tooltip, onAdded }: AddFilesProps) {
       <FileButton
         label="Add images or a video"
         tooltip={tooltip}
-        accept={ADDED_TYPES.join(',')}
+        // Greyed out in the chooser, an iPhone’s photo would say nothing of what helps.
+        accept={[...ADDED_TYPES, '.heic', '.heif'].join(',')}
         disabled={adding}
         onFiles={files => void add(files)}
       >

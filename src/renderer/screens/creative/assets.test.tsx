@@ -211,6 +211,21 @@ it('takes the founder’s own photos into the library, and says which it can’t
   expect(await screen.findByText('shop.png')).toBeVisible()
 })
 
+it('says of an iPhone’s photo what helps, and takes the others', async () => {
+  const sent = vi.fn()
+  vi.stubGlobal('fetch', async (_address: string, { body }: { body: FormData }) => {
+    sent((body.get('file') as File).name)
+    return Response.json({ key: 'k', mimeType: 'image/png' })
+  })
+  show('/assets', { uploadMedia: library.assets[0] })
+  // Some systems give it no type.
+  const files = [new File(['x'], 'IMG_1.HEIC'), new File(['x'], 'shop.png', { type: 'image/png' })]
+  await userEvent.upload(await screen.findByLabelText('Add images or a video'), files)
+  expect(await screen.findByRole('alert')).toHaveTextContent('as JPEG first')
+  await screen.findByRole('button', { name: '+ Add files' })
+  expect(sent.mock.calls).toEqual([['shop.png']])
+})
+
 it('loads a film while it is in sight, and keeps one that was played', async () => {
   const seen = showInSight()
   const films = ['Quay', 'Pier'].map(title => ({

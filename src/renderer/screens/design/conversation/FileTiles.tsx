@@ -3,6 +3,8 @@ import type { StudioAttachment } from '@shared/studio/generation.ts'
 import { X } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { ExpandableImage } from '../../../components/ExpandableImage.tsx'
+import { Notice } from '../../../components/Notice.tsx'
+import { hasPreview, SAVE_AS_JPEG } from '../../../conversation/attachments/file-kinds.ts'
 import { isDoubleClick } from '../../../lib/double-click.ts'
 import styles from './conversation.module.css'
 
@@ -29,6 +31,8 @@ export const Removable = ({ label, disabled, onRemove, children }: RemovableProp
   </li>
 )
 
+const isShown = ({ name, mediaType }: StudioAttachment) => hasPreview({ name, type: mediaType })
+
 export function FileTiles({
   files,
   disabled,
@@ -40,16 +44,20 @@ export function FileTiles({
 }) {
   if (files.length === 0) return null
   return (
-    <ul aria-label="Attached files" className={styles.files}>
-      {files.map((file, index) => (
-        <Removable key={index} label={file.name} disabled={disabled} onRemove={() => onRemove(file)}>
-          {isImageMediaType(file.mediaType) ? (
-            <ExpandableImage src={file.dataUrl} alt={file.name} className={styles.thumb} />
-          ) : (
-            <span className={styles.kind}>{attachmentKindLabel(file.mediaType)}</span>
-          )}
-        </Removable>
-      ))}
-    </ul>
+    <>
+      {/* Taken all the same, such a photo is seen neither by the founder nor by the designer. */}
+      {!files.every(isShown) && <Notice tone="amb">{SAVE_AS_JPEG}</Notice>}
+      <ul aria-label="Attached files" className={styles.files}>
+        {files.map((file, index) => (
+          <Removable key={index} label={file.name} disabled={disabled} onRemove={() => onRemove(file)}>
+            {isImageMediaType(file.mediaType) && isShown(file) ? (
+              <ExpandableImage src={file.dataUrl} alt={file.name} className={styles.thumb} />
+            ) : (
+              <span className={styles.kind}>{attachmentKindLabel(file.mediaType)}</span>
+            )}
+          </Removable>
+        ))}
+      </ul>
+    </>
   )
 }

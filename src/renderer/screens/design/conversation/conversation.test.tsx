@@ -273,6 +273,16 @@ test('says as long as the designer is at work on another project, and keeps the 
   expect(await box()).toHaveValue('A bakery')
 })
 
+test('says what helps with an iPhone’s photo for as long as it is attached', async () => {
+  const { user } = open()
+  await box()
+  const photo = new File(['x'], 'IMG_1.HEIC', { type: 'image/heic' })
+  await user.upload(screen.getByLabelText('Attach files'), photo)
+  expect(await screen.findByText(/as JPEG first/)).toBeVisible()
+  await user.click(screen.getByRole('button', { name: 'Remove IMG_1.HEIC' }))
+  expect(screen.queryByText(/as JPEG first/)).toBeNull()
+})
+
 test('keeps the files of a message while another project is open', async () => {
   const { user } = openDesign({
     snapshot: { projects: [projectNamed('set-a', { name: 'Tea' }), projectNamed('set-b', { name: 'Cake' })] },
