@@ -173,6 +173,15 @@ test('an imported clip becomes the take once there is a scene, a recording the s
   expect(await screen.findByLabelText('Soundtrack')).toHaveTextContent('song.mp4')
 })
 
+test('whoever scrolled down to the last scene sees that the export began', async () => {
+  const show = vi.fn()
+  Element.prototype.scrollIntoView = show
+  const { user } = open({ scenes: [{ ...newVideoScene('a', 1), selectedMediaId: 'sail' }] })
+  await user.click(await screen.findByRole('button', { name: 'Export cut' }))
+  const shown = show.mock.contexts.map(element => (element as Element).textContent)
+  expect(shown).toContainEqual(expect.stringContaining('Loading clips…'))
+})
+
 test('the shelf opens what it creates, and keeps the name when that is refused', async () => {
   let isFull = true
   const { user, address } = renderScreen(

@@ -12,6 +12,9 @@ const PHASES = {
   finalizing: 'Finishing export',
 }
 
+/** “Export cut” stands in the bar, from where what comes of it may be scrolled away. */
+const showFromTop = (panel: HTMLElement | null) => panel?.scrollIntoView({ block: 'start' })
+
 export function ExportProgress({
   progress: { phase, fraction },
   onCancel,
@@ -21,7 +24,7 @@ export function ExportProgress({
 }) {
   const label = `${PHASES[phase]}…`
   return (
-    <div className={styles.panel}>
+    <div ref={showFromTop} className={styles.panel}>
       <div className={styles.head}>
         <span role="status">{label}</span>
         <span className={styles.percent}>{Math.round(fraction * 100)}%</span>
@@ -40,7 +43,7 @@ export function ExportReady({ cut, onClose }: { cut: ExportedCut; onClose(): voi
   const saveSubtitles = () =>
     downloadVideoFile(new Blob([subtitles], { type: 'text/plain;charset=utf-8' }), `${title}.srt`)
   return (
-    <div className={styles.panel}>
+    <div ref={showFromTop} className={styles.panel}>
       <Section
         label={`Export ready · ${extension.toUpperCase()}`}
         right={
