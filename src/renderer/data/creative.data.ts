@@ -29,6 +29,8 @@ export function useCreativeLibrary() {
   )
   return {
     ...(read.data ?? NOTHING),
+    /** Known to be missing, not just unread. */
+    needsFal: read.data?.connected === false,
     loading: read.isPending,
     error: read.isError ? UNREADABLE : null,
     retry: () => read.refetch(),

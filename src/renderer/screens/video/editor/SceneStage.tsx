@@ -1,13 +1,13 @@
 import type { VideoProject } from '@quorvane/api-server'
 import type { MediaGenerationRequest } from '@quorvane/operating-contracts'
 import { useState } from 'react'
-import { Link, useSearchParams } from 'react-router'
+import { useSearchParams } from 'react-router'
 import { Button } from '../../../components/Button.tsx'
-import words from '../../../components/words.module.css'
 import { FileButton } from '../../../conversation/attachments/FileButton.tsx'
 import { useCreativeLibrary } from '../../../data/creative.data.ts'
 import { mediaSrc } from '../../../lib/media-files.ts'
 import { useScope } from '../../../lib/scope.ts'
+import { ConnectFal } from '../ConnectFal.tsx'
 import { VideoPlayer } from '../player/VideoPlayer.tsx'
 import { ACCEPTED_MEDIA } from '../video.data.ts'
 import styles from './SceneStage.module.css'
@@ -75,10 +75,7 @@ export function SceneStage({ project, storyboard, disabled, importing, onFile, r
         {!scene && <Import disabled={disabled} importing={importing} onFile={onFile} />}
         {!library.connected && (
           <span className={styles.quiet}>
-            <Link to="/settings/integrations?open=fal" className={words.link}>
-              Connect fal
-            </Link>{' '}
-            to generate takes.
+            <ConnectFal />
           </span>
         )}
       </div>

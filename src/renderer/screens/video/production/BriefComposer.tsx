@@ -16,6 +16,7 @@ import { useScope } from '../../../lib/scope.ts'
 import { useWorkspaceSwitcher } from '../../../lib/workspace.tsx'
 import { CreativeAssetPicker } from '../../creative/embed.ts'
 import { InitiativeSelect } from '../../initiatives/embed.ts'
+import { ConnectFal } from '../ConnectFal.tsx'
 import styles from './production.module.css'
 
 const EVIDENCE: { value: EvidenceKind; label: string }[] = [
@@ -175,6 +176,11 @@ export function BriefComposer({ onCreated }: { onCreated(runId: string): void })
           Briefs produce portrait videos up to 60 seconds and 12 scenes. Manual projects support other formats
           and longer edits.
         </p>
+        {library.needsFal && (
+          <p className={styles.quiet}>
+            <ConnectFal />
+          </p>
+        )}
         {(error ?? sharedError) && (
           <p role="alert" className={styles.error}>
             {error ?? sharedError}

@@ -2,7 +2,9 @@ import type { CreativeRun } from '@quorvane/api-server'
 import { type CreativePolicy, money } from '@quorvane/operating-contracts'
 import { Button } from '../../../components/Button.tsx'
 import { Section } from '../../../components/Section.tsx'
+import { useCreativeLibrary } from '../../../data/creative.data.ts'
 import type { CreativeRunActions } from '../../../data/creative-runs.data.ts'
+import { ConnectFal } from '../ConnectFal.tsx'
 import styles from './production.module.css'
 
 /** Paid takes that wait for their own yes. */
@@ -12,6 +14,7 @@ export function PaidRequests(props: {
   actions: CreativeRunActions
 }) {
   const { run, policy, actions } = props
+  const { needsFal } = useCreativeLibrary()
   if (!run.pendingActions.length) return null
   const canApprove = policy?.mode === 'per_generation' && !policy.paused
   return (
@@ -20,6 +23,11 @@ export function PaidRequests(props: {
         <p>Approve-each-generation mode must be active in Settings to use these requests.</p>
       )}
       {policy?.paused && <p className={styles.error}>New spending is paused in Settings.</p>}
+      {needsFal && (
+        <p>
+          <ConnectFal />
+        </p>
+      )}
       {run.pendingActions.map(({ id, hash, request, quote }) => (
         <article key={id} className={styles.request}>
           <header>

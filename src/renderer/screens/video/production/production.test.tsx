@@ -4,6 +4,7 @@ import { newVideoDocument, newVideoScene } from '@quorvane/operating-contracts'
 import { screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { describe, expect, it, test, vi } from 'vitest'
+import { NEW_GENERATION } from '../../../data/creative.model.ts'
 import { refusal } from '../../../testing/api-stub.ts'
 import { socialPost } from '../../../testing/posts.ts'
 import { renderScreen } from '../../../testing/render-screen.tsx'
@@ -123,6 +124,14 @@ it('shows what its agent said last, and asks about a video that fal never confir
   open({ lastReply, unconfirmed: [{ executionId: 'e1', title: 'Dawn', error: null }] })
   await screen.findByText(lastReply)
   expect(screen.getByRole('button', { name: 'fal made it' })).toBeEnabled()
+})
+
+it('leads to fal before a paid take is approved, where it isn’t connected', async () => {
+  const quote = { estimatedCostCents: 232, basis: '', pricedAt: '' }
+  const pendingActions = [{ id: 'a', hash: 'h', request: { ...NEW_GENERATION, title: 'Dawn' }, quote }]
+  open({ pendingActions }, { listCreativeLibrary: { ...library, connected: false } })
+  const link = await screen.findByRole('link', { name: 'Connect fal' })
+  expect(link).toHaveAttribute('href', expect.stringContaining('/settings/integrations?open=fal'))
 })
 
 it('says of a finished film where it is posted', async () => {
