@@ -11,13 +11,13 @@ export interface ThemeTask {
   signal: AbortSignal
 }
 
-/** Fails with the author's own message. */
-export type ThemeAuthor = (task: ThemeTask) => Promise<void>
+/** Answers with what the author said, and fails with its own message. */
+export type ThemeAuthor = (task: ThemeTask) => Promise<string>
 
 export const createThemeAuthor =
   ({ model, runtime }: { model(): Promise<string>; runtime: AuthorRuntime }): ThemeAuthor =>
   async ({ root, prompt, guidance, signal }) => {
-    await runNativeCreator(
+    const { message } = await runNativeCreator(
       {
         setId: 'theme',
         workspaceRoot: root,
@@ -39,4 +39,5 @@ export const createThemeAuthor =
         },
       },
     )
+    return message
   }

@@ -20,7 +20,7 @@ beforeEach(() => {
 afterEach(() => rmSync(folder, { recursive: true, force: true }))
 
 /** What an author leaves in its folder: file name to content, one record a turn. */
-type Turn = Record<string, string> | ((task: ThemeTask) => Promise<void> | void)
+type Turn = Record<string, string> | ((task: ThemeTask) => Promise<string> | string)
 
 function service(...turns: Turn[]) {
   const authority = createThemeAuthority({
@@ -42,10 +42,9 @@ function service(...turns: Turn[]) {
     async author(task) {
       asked.push(task.prompt)
       const turn = turns.shift()
-      if (typeof turn === 'function') await turn(task)
-      else
-        for (const [name, content] of Object.entries(turn ?? {}))
-          writeFileSync(join(task.root, name), content)
+      if (typeof turn === 'function') return turn(task)
+      for (const [name, content] of Object.entries(turn ?? {})) writeFileSync(join(task.root, name), content)
+      return ''
     },
     scratchRoot: join(folder, 'runs'),
     now: () => '2026-12-25T00:00:00.000Z',
@@ -72,6 +71,7 @@ test('a codebase’s theme becomes a proposal that says where everything comes f
       JSON.stringify([font, { ...font, specifier: './fonts/None.woff2' }]),
     )
     writeFileSync(join(task.root, 'unsourced.json'), JSON.stringify(['--duration-fast', 3, null]))
+    return 'Set from your code.'
   })
   const proposal = await extract('cb-1')
   expect(proposal).toMatchObject({
@@ -142,8 +142,9 @@ test('one run at a time, and a stopped one frees the place', async () => {
   await change('three')
 })
 
-test('a run that changes nothing says so', async () => {
-  const { change, authority } = service({ 'theme.css': theme }, {})
+test('a run that changes nothing says so, with what its author said', async () => {
+  const { change, authority } = service({ 'theme.css': theme }, {}, () => 'I can’t download fonts.')
   authority.applyProposal((await change('one')).id)
-  await expect(change('the same')).rejects.toThrow('The theme run changed nothing')
+  await expect(change('the same')).rejects.toThrow(/^The theme run changed nothing$/)
+  await expect(change('in Lora')).rejects.toThrow('The theme run changed nothing\nI can’t download fonts.')
 })

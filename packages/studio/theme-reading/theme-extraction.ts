@@ -102,10 +102,10 @@ export function createThemeExtractionService(input: {
     }
 
     const ask = (prompt: string) => author({ root: folder, prompt, guidance: THEME_GUIDANCE, signal })
-    await ask(request.prompt)
+    let said = await ask(request.prompt)
     let problems = themeProblems(readFileSync(stylesheet, 'utf8'))
     if (problems.length) {
-      await ask(repairPrompt(problems))
+      said = await ask(repairPrompt(problems))
       problems = themeProblems(readFileSync(stylesheet, 'utf8'))
     }
     if (problems.length)
@@ -117,7 +117,7 @@ export function createThemeExtractionService(input: {
     const fontFaces = [...(fonts?.fontFaces ?? baseFonts)]
     const changes = themeChanges(base, css)
     if (!changes.length && areSameFonts(fontFaces, baseFonts))
-      throw new Error('The theme run changed nothing')
+      throw new Error(['The theme run changed nothing', said].filter(Boolean).join('\n'))
     return authority.stageProposal({
       id: input.randomId(),
       css,
