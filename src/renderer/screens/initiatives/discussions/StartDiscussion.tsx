@@ -1,4 +1,4 @@
-import { useRef } from 'react'
+import { useEffect, useRef } from 'react'
 import { useNavigate } from 'react-router'
 import { Button } from '../../../components/Button.tsx'
 import { TextField } from '../../../components/fields/TextField.tsx'
@@ -24,6 +24,11 @@ export function StartDiscussion({
   const navigate = useNavigate()
   const { start, busy } = useWorkspaceDiscussionActions()
   const nameField = useRef<HTMLInputElement>(null)
+  // The message takes the cursor, which then jumps over a name that is still missing.
+  useEffect(() => {
+    const field = nameField.current
+    if (!field?.value) field?.focus()
+  }, [])
   return (
     <div className={styles.start}>
       {agreements && (

@@ -20,7 +20,9 @@ const row = (own: Partial<DiscussionSummary> = {}): DiscussionSummary => ({
 })
 const open = (answers: Answers, route = '/company/discussions') =>
   renderScreen(
-    <Discussions />,
+    <InWorkspace>
+      <Discussions />
+    </InWorkspace>,
     {
       getNativeRuntimes: READY_RUNTIMES,
       listWorkspaceDiscussions: { items: [], nextCursor: null },
@@ -87,7 +89,7 @@ it('starts from the template, once it has a name', async () => {
   const answers = { startWorkspaceDiscussion: { sessionId: 'new-one' } }
   const route = '/company/discussions?new=1'
   const { user, called, unmount } = open(answers, route)
-  await user.type(screen.getByRole('textbox', { name: 'Opening message' }), 'How do we work?')
+  await user.type(await screen.findByRole('textbox', { name: 'Opening message' }), 'How do we work?')
   const start = button('Start discussion')
   await waitFor(() => expect(start).toBeEnabled())
   await user.click(start)
@@ -113,10 +115,18 @@ it('starts from the template, once it has a name', async () => {
   })
 })
 
+it.each([
+  ['1', 'Discussion name'],
+  ['agreements', 'Opening message'],
+])('begins with what is still to be written: ?new=%s', async (begun, field) => {
+  open({}, `/company/discussions?new=${begun}`)
+  expect(await screen.findByRole('textbox', { name: field })).toHaveFocus()
+})
+
 it('keeps the name where the template is cleared', async () => {
   const { user } = open({}, '/company/discussions?new=1')
   const name = () => screen.findByRole('textbox', { name: 'Discussion name' })
-  await user.type(screen.getByRole('textbox', { name: 'Opening message' }), 'How do we sell?')
+  await user.type(await screen.findByRole('textbox', { name: 'Opening message' }), 'How do we sell?')
   await waitFor(() => expect(button('Start discussion')).toBeEnabled())
   await user.clear(await name())
   await user.click(button('Working agreements'))
