@@ -25,6 +25,8 @@ function PlanReview({ missionId, actionId }: { missionId: string; actionId: stri
   const item = queue.all.find(one => one.id === actionId && one.missionId === missionId)
   const back = { to: `/initiatives/${encodeURIComponent(missionId)}`, label: 'Back to initiative' }
   const proposal = item && payloadOf(item.action, 'approve_initiative_plan')
+  const mark = queue.decided.get(actionId)
+  const decided = mark && PLAN_DECIDED[mark]
 
   if (!item || !proposal)
     return (
@@ -42,8 +44,8 @@ function PlanReview({ missionId, actionId }: { missionId: string; actionId: stri
             <>
               <h2>Plan review closed</h2>
               <p>
-                This plan has already been accepted, revised, rejected or superseded. Its decision is in the
-                Initiative’s Decisions view.
+                {decided ??
+                  'This plan has already been accepted, revised, rejected or superseded. Its decision is in the Initiative’s Decisions view.'}
               </p>
             </>
           )}
@@ -52,7 +54,6 @@ function PlanReview({ missionId, actionId }: { missionId: string; actionId: stri
     )
 
   const children = plansOf(proposal).length - 1
-  const mark = queue.decided.get(item.id)
   return (
     <div className={styles.review}>
       <TopBar back={back} title={proposal.initiativeTitle}>
@@ -70,7 +71,7 @@ function PlanReview({ missionId, actionId }: { missionId: string; actionId: stri
             hint: `Review the canonical plan and ${counted(children, 'child sub-plan')}`,
             askRevision: 'Describe what must change in the parent plan or child sub-plans',
           }}
-          decided={mark && PLAN_DECIDED[mark]}
+          decided={decided}
           deciding={queue.deciding}
           onAccept={() => queue.approve(item.id)}
           onRevise={reason => queue.revise(item.id, reason)}

@@ -55,7 +55,11 @@ const page = (answers = {}, route = '/initiatives/m1/plan/a1') =>
   )
 
 it('shows each plan of the bundle and approves exactly what was read', async () => {
-  const { user, called } = page({ decideAction: { status: 'Executed' } })
+  let waiting = [row]
+  const { user, called, queryClient } = page({
+    listDecisionQueue: () => waiting,
+    decideAction: { status: 'Executed' },
+  })
   expect(await screen.findByText('Brief b1 · 1 canonical · 2 child plans')).toBeVisible()
   await user.click(screen.getByRole('button', { name: /Letter/ }))
   expect(screen.getByText('Ahoy!')).toBeVisible()
@@ -69,6 +73,10 @@ it('shows each plan of the bundle and approves exactly what was read', async () 
     decision: 'approve',
     expectedActionHash: 'hash-1',
   })
+  waiting = []
+  await act(() => queryClient.invalidateQueries())
+  expect(await screen.findByText('Plan review closed')).toBeVisible()
+  expect(screen.getByText('✓ Plan accepted — moving to Execute')).toBeVisible()
 })
 
 it('gives a refused revision back with its words', async () => {
