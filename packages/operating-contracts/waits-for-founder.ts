@@ -1,6 +1,7 @@
 // What waits for the founder besides the decisions in their queue, worked out once: Home shows it, and agents that report
 // to the founder are told of it.
 import { counted } from './actions/action-definition.ts'
+import { DAY_MS } from './days.ts'
 
 interface Named {
   id: string
@@ -15,6 +16,7 @@ interface Initiative {
   stage: string
   surface: string | null
   latestRun: { status: string; errorMessage: string | null } | null
+  restsSince: string | null
   runningBuilds: number
   buildsAwaitingReply: Named[]
   tasks: { total: number; done: number; waiting: number; blocked: number } | null
@@ -65,6 +67,7 @@ export function waitsForFounder(
   board: readonly Initiative[],
   queue: readonly Decision[],
   builds: readonly Build[],
+  now = new Date(),
 ): Waiting[] {
   const decided = new Set(queue.flatMap(row => [row.missionId, row.jobId]))
   const prompting = new Set(queue.map(row => row.prompt?.build?.id))
@@ -78,7 +81,7 @@ export function waitsForFounder(
       !initiatives.some(row => row.id === initiative?.id),
   )
   return [
-    ...initiatives.flatMap(row => waitsIn(row, decided, failed)),
+    ...initiatives.flatMap(row => waitsIn(row, decided, failed, now)),
     ...asking.map(replyToBuild),
     ...failed.map(build =>
       waits(ofBuild(build), 'blocked', 'see why it failed', {
@@ -90,7 +93,12 @@ export function waitsForFounder(
   ]
 }
 
-function waitsIn(row: Initiative, decided: ReadonlySet<unknown>, failedBuilds: Build[]): Waiting[] {
+function waitsIn(
+  row: Initiative,
+  decided: ReadonlySet<unknown>,
+  failedBuilds: Build[],
+  now: Date,
+): Waiting[] {
   const { id, latestRun, tasks } = row
   const [design] = row.designJobs
   const title = row.title || row.objective
@@ -154,6 +162,8 @@ function waitsIn(row: Initiative, decided: ReadonlySet<unknown>, failedBuilds: B
       }),
   ].filter(one => !!one)
   if (waiting.length || goesOn || failedBuilds.some(({ initiative }) => initiative?.id === id)) return waiting
+  // Whoever wanted to wait is reminded a week later.
+  if (row.restsSince && now.getTime() - Date.parse(row.restsSince) < 7 * DAY_MS) return []
   const left = tasks && row.stage === 'Executing' ? tasks.total - tasks.done : 0
   if (!left || !['Completed', 'Stopped'].includes(latestRun?.status ?? '')) return []
   return [

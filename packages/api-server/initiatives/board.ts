@@ -17,13 +17,26 @@ type BoardRow = Omit<MissionSummary, 'latestRun' | 'links' | 'designJobs' | 'sur
   runError: string | null
 }
 
+/**
+ * “Posters are up, let’s wait and see who calls.” Where either side asked something, nothing was agreed on; where an agent
+ * has worked on something upon such words, it should have gone on.
+ */
+const RESTS_AS_AGREED = `r.status = 'Completed'
+  AND EXISTS (SELECT 1 FROM messages WHERE conversation_id = c.id AND run_id = r.id AND user_id IS NOT NULL)
+  AND NOT EXISTS (SELECT 1 FROM messages WHERE conversation_id = c.id AND run_id = r.id AND instr(content, '?'))
+  AND NOT EXISTS (SELECT 1 FROM conversation_events WHERE conversation_id = c.id AND resource_type = 'artifact'
+    AND created_at >= r.created_at)
+  AND NOT EXISTS (SELECT 1 FROM work_items WHERE mission_id = c.id AND is_task = 1 AND updated_at >= r.created_at
+    AND document ->> 'executor' IS NOT 'founder')`
+
 /** Initiatives, and the talks around them that readers tell apart by surface; the last changed first. */
 export function missionBoard(store: Store, workspaceId: string): MissionSummary[] {
   const rows = store.all<BoardRow>(
     `SELECT c.id, c.title, c.objective, c.outcome, c.stage, c.created_at AS createdAt, c.updated_at AS updatedAt,
        c.summary, c.kind, i.completed_at AS intakeCompletedAt, r.status AS runStatus, r.error AS runError,
        (SELECT substr(m.content, 1, 300) FROM messages m WHERE m.conversation_id = c.id AND m.role = 'Agent'
-         ORDER BY m.rowid DESC LIMIT 1) AS lastReply
+         ORDER BY m.rowid DESC LIMIT 1) AS lastReply,
+       iif(${RESTS_AS_AGREED}, r.created_at, NULL) AS restsSince
      FROM conversations c LEFT JOIN completed_intakes i ON i.id = c.id LEFT JOIN runs r ON r.rowid =
        (SELECT rowid FROM runs WHERE conversation_id = c.id ORDER BY rowid DESC LIMIT 1)
      WHERE c.workspace_id = ? AND (${IS_INITIATIVE} OR ${IS_DISCUSSION}) ORDER BY c.changed DESC`,
@@ -65,6 +78,7 @@ export function missionBoard(store: Store, workspaceId: string): MissionSummary[
     surface: surfaceOf(row.kind),
     intakeCompletedAt: row.intakeCompletedAt,
     latestRun: row.runStatus && { status: row.runStatus, errorMessage: row.runError },
+    restsSince: row.restsSince,
     runningBuilds: builds.get(row.id) ?? 0,
     buildsAwaitingReply: asking
       .filter(build => build.initiative_id === row.id)

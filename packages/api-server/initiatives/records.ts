@@ -44,6 +44,8 @@ export interface MissionSummary extends MissionIdentity {
   surface: Surface | null
   intakeCompletedAt: string | null
   latestRun: { status: RunStatus; errorMessage: string | null } | null
+  /** When the founder had the last word, if nothing was to be done upon it. */
+  restsSince: string | null
   runningBuilds: number
   /** Those that ended their turn with a question, and that no plan change holds. */
   buildsAwaitingReply: { id: string; title: string }[]

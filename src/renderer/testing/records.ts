@@ -54,6 +54,7 @@ export const missionSummary = maker<MissionSummary>({
   surface: null,
   intakeCompletedAt: null,
   latestRun: null,
+  restsSince: null,
   runningBuilds: 0,
   buildsAwaitingReply: [],
   tasks: null,

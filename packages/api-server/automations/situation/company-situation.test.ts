@@ -89,13 +89,13 @@ it('tells who writes the brief of a question also while a decision of its initia
 it('tells who writes the brief of a plan that nobody goes on with', async () => {
   const { services, founder, agent, workspace, workspaceSlug, close } = await founderAtWork()
   const { sessionId } = await founder.startMission({ workspaceSlug, objective: 'Third harbour' })
-  const [plan] = (await agent.reports(
+  const [plan, task] = (await agent.reports(
     sessionId,
     calls('save_document', { title: 'Plan', content: 'x' }),
-  )) as { artifactId: string }[]
+    calls('save_task', { fields: { title: 'Count the berths', executor: 'initiative' } }),
+  )) as { artifactId: string; taskId: string }[]
   await agent.reports(
     sessionId,
-    calls('save_task', { fields: { title: 'Count the berths', executor: 'initiative' } }),
     calls('propose_plan', { target: 'x', closeCondition: 'y', plan: plan!.artifactId }),
   )
   const told = () => companySituation(services.store, { workspace_id: workspace.id } as ConversationRow)!.text
@@ -112,6 +112,22 @@ it('tells who writes the brief of a plan that nobody goes on with', async () => 
   expect(told()).toContain(`(/initiatives/${sessionId}): say how to go on`)
   for (let later = 0; later < 40; later++) await founder.startMission({ workspaceSlug, objective: 'Later' })
   expect(told()).toContain(`(/initiatives/${sessionId}): say how to go on`)
+  // They said it.
+  await founder.steerMission({ sessionId, content: 'Let’s wait and see who calls.' })
+  await agent.ends(sessionId)
+  expect(told()).not.toContain('say how to go on')
+  const others: [said: string, ...done: Entry[]][] = [
+    ['What is left?'],
+    ['Go on.', { kind: 'message', id: 'asks', content: 'Which side first?' }],
+    ['Go on.', calls('save_document', { title: 'North side', content: '12 berths' })],
+    ['Go on.', calls('save_task', { taskId: task!.taskId, fields: { status: 'in_progress' } })],
+  ]
+  for (const [content, ...done] of others) {
+    await founder.steerMission({ sessionId, content })
+    await agent.reports(sessionId, ...done)
+    await agent.ends(sessionId)
+    expect(told()).toContain(`(/initiatives/${sessionId}): say how to go on`)
+  }
   await close()
 })
 

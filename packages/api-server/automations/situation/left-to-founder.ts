@@ -24,6 +24,7 @@ export function leftToFounder(store: Store, workspaceId: string, board: MissionS
     })),
     decisionQueue(store, workspaceId),
     builds.filter(build => !resting.includes(build)),
+    store.now(),
   ).map(({ told }) => told)
 }
 

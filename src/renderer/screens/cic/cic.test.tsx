@@ -45,6 +45,16 @@ it.each<[string, Parameters<typeof missionSummary>[0], string[]]>([
     ['Go on: Nothing is under way here, and the plan has 1 task left'],
   ],
   [
+    'a plan that they wanted to wait with, long ago',
+    {
+      stage: 'Executing',
+      latestRun: { status: 'Completed', errorMessage: null },
+      restsSince: '2020-01-01T00:00:00.000Z',
+      tasks: left,
+    },
+    ['Go on: Nothing is under way here, and the plan has 1 task left'],
+  ],
+  [
     'a plan that rests since the founder stopped its agent',
     { stage: 'Executing', latestRun: { status: 'Stopped', errorMessage: null }, tasks: left },
     ['Go on: Nothing is under way here, and the plan has 1 task left'],
