@@ -268,11 +268,13 @@ it('puts each thing that a task asks for before the founder, and says which of t
   expect(trees[1]!.content).toContain('after API › Tests*')
 })
 
-it('says of a plan’s tasks which the agent took out again', async () => {
+it('says of a plan’s tasks which the agent took out again, and which are done', async () => {
   await task({ title: 'Prices' })
   await saved({ taskId: await task({ title: 'Letters' }), fields: { status: 'cancelled' } })
+  const page = await task({ title: 'Page' })
+  await saved({ taskId: page, fields: { status: 'done', completionSummary: 'It is up.' } })
   expect(await approvePlan()).toMatchObject({
-    trees: [{ title: 'Prices' }, { title: 'Letters (cancelled)' }],
+    trees: [{ title: 'Prices' }, { title: 'Letters (cancelled)' }, { title: 'Page (done)' }],
   })
 })
 

@@ -17,8 +17,9 @@ const planTasks = (store: Store, missionId: string): PlanTask[] =>
     .all<WorkRow>('SELECT * FROM work_items WHERE mission_id = ? AND is_task = 1 ORDER BY rowid', missionId)
     .map(row => ({ id: row.id, document: documentOf(row) }))
 
-/** What was cancelled stays on record, but the founder approves none of it. */
-const titleOf = ({ title, status }: WorkDocument) => (status === 'cancelled' ? `${title} (cancelled)` : title)
+/** What was cancelled or done stays on record, but the founder approves none of it. */
+const titleOf = ({ title, status }: WorkDocument) =>
+  status === 'cancelled' || status === 'done' ? `${title} (${status})` : title
 
 export const lockPlan = (store: Store, missionId: string) =>
   store.run('UPDATE work_items SET locked = 1 WHERE mission_id = ? AND is_task = 1', missionId)
