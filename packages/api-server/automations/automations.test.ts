@@ -296,6 +296,20 @@ describe('a run', () => {
       },
       { id: next.runId, artifactIds: [], transcript: { messages: [{ role: 'user', text: 'And Sweden?' }] } },
     ])
+    // Each run leads to what it saved itself, and the last one to what the founder made of it.
+    const { artifactId, versionId } = answer as { artifactId: string; versionId: string }
+    await until(() => device.turns.length > 1)
+    await client.callRunnerTool.mutate({
+      executionId: next.runId,
+      callId: 'c2',
+      name: 'save_document',
+      input: { artifactId, versionId, title: 'Digest', content: 'Sweden too' },
+    })
+    await client.updateArtifact.mutate({ artifactId, content: 'Norway too', tags: [] })
+    expect((await talk(next.runId)).runs).toMatchObject([
+      { artifactIds: [artifactId], earlierVersions: { [artifactId]: versionId } },
+      { artifactIds: [artifactId], earlierVersions: { [artifactId]: null } },
+    ])
     await client.cancelAutomationRun.mutate({ workspaceSlug, runId: next.runId })
     const { latestRun } = await read(id)
     expect(latestRun).toMatchObject({ id: next.runId, status: 'Stopped' })

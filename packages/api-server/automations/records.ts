@@ -40,6 +40,8 @@ export interface AutomationRun extends ListedRun {
   artifactIds: string[]
   /** Of all that the conversation wrote, by its ids. */
   artifactTitles: Record<string, string>
+  /** The version that this run left of each; null where only the founder changed it since. */
+  earlierVersions: Record<string, string | null>
   transcript: {
     messages: { role: 'user' | 'agent'; text: string; at: string }[]
     activity: string

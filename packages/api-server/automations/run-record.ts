@@ -45,17 +45,23 @@ export function runsOf(store: Store, conversation: ConversationRow, hasDevice: b
   const said = store
     .all<Said>('SELECT * FROM messages WHERE conversation_id = ? ORDER BY rowid', conversation.id)
     .filter(message => message.role === 'Agent' || message.user_id)
-  const written = store.all<{ run_id: string; id: string; title: string }>(
-    `SELECT DISTINCT e.metadata ->> 'runId' AS run_id, a.id, a.title
+  const written = store.all<{ run_id: string; id: string; title: string; earlier: string | null }>(
+    `SELECT e.metadata ->> 'runId' AS run_id, a.id, a.title,
+       nullif(e.metadata ->> '$.result.versionId', (SELECT id FROM artifact_versions
+         WHERE artifact_id = a.id AND source = 'agent' ORDER BY rowid DESC LIMIT 1)) AS earlier
      FROM conversation_events e JOIN artifacts a ON a.id = e.resource_id
-     WHERE e.conversation_id = ? AND e.resource_type = 'artifact'`,
+     WHERE e.conversation_id = ? AND e.resource_type = 'artifact' ORDER BY e.rowid`,
     conversation.id,
   )
   const artifactTitles = Object.fromEntries(written.map(({ id, title }) => [id, title]))
+  const savedIn = (runId: string) => {
+    const left = new Map(written.filter(one => one.run_id === runId).map(({ id, earlier }) => [id, earlier]))
+    return { artifactIds: [...left.keys()], earlierVersions: Object.fromEntries(left) }
+  }
   return runs.map(run => ({
     ...listed(run),
     finishedAt: run.finished_at,
-    artifactIds: written.filter(one => one.run_id === run.id).map(one => one.id),
+    ...savedIn(run.id),
     artifactTitles,
     transcript: {
       messages: said

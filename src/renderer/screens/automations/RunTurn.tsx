@@ -14,6 +14,10 @@ export function RunTurn({ run, number }: { run: AutomationRun; number: number })
   const { status, createdAt, finishedAt, objective, artifactIds, artifactTitles, transcript } = run
   const { messages, evidenceIds } = transcript
   const evidence = [...new Set([...evidenceIds, ...artifactIds])]
+  const pageOf = (id: string) => {
+    const version = run.earlierVersions[id]
+    return `/artifacts/${id}${version ? `?v=${version}` : ''}`
+  }
   const isSaid = messages.some(({ role, text }) => role === 'user' && text === objective)
   return (
     <section aria-labelledby={heading} className={styles.turn}>
@@ -34,7 +38,7 @@ export function RunTurn({ run, number }: { run: AutomationRun; number: number })
         <div className={styles.evidence}>
           <h3>Saved evidence</h3>
           {evidence.map((id, index) => (
-            <Link key={id} to={`/artifacts/${id}`}>
+            <Link key={id} to={pageOf(id)}>
               {[`Evidence ${index + 1}`, artifactTitles[id]].filter(Boolean).join(' · ')}
             </Link>
           ))}

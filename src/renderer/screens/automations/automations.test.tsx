@@ -76,6 +76,7 @@ const run = (id: string, more: Partial<AutomationRun> = {}): AutomationRun => ({
   objective: 'Write it.',
   artifactIds: ['a', 'a'],
   artifactTitles: { a: 'Weekly report' },
+  earlierVersions: { a: 'v1' },
   transcript: {
     messages: [{ role: 'agent', text: 'Done', at: '2026-03-02T12:01:00Z' }],
     activity: '',
@@ -112,7 +113,10 @@ const field = () => screen.findByRole('textbox', { name: 'Follow up on this auto
 it('follows up on a finished run and goes on in the new turn', async () => {
   const { user, address } = openRoom()
   await user.type(await field(), ' And Sweden? ')
-  expect(screen.getAllByRole('link', { name: 'Evidence 1 · Weekly report' })).toHaveLength(1)
+  expect(screen.getByRole('link', { name: 'Evidence 1 · Weekly report' })).toHaveAttribute(
+    'href',
+    '/artifacts/a?v=v1',
+  )
   await user.click(await button('Send follow-up'))
   await waitFor(() => expect(address()).toBe('/automations/runs/r2'))
   expect(await screen.findByRole('region', { name: 'Turn 2' })).toBeVisible()
