@@ -91,11 +91,14 @@ test('a refused save keeps the words and offers the newer version', async () => 
 
 test('leads from a task of no initiative to where agents take it up', async () => {
   const way = () => screen.queryByRole('link', { name: 'Start an Initiative' })
-  const { unmount } = open('/product/work-1', [workItem()])
-  await titleField()
-  expect(way()).toHaveAttribute('href', '/initiatives/new')
-  unmount()
-  for (const taken of [{ missionId: 'mission-1' }, { status: 'in_progress' as const }]) {
+  for (const status of ['backlog', 'in_progress'] as const) {
+    const { unmount } = open('/product/work-1', [workItem({ status })])
+    await titleField()
+    expect(way()).toHaveAttribute('href', '/initiatives/new')
+    unmount()
+  }
+  const evidence = [{ kind: 'case' as const, label: 'Berth 14', ref: 'c1' }]
+  for (const taken of [{ missionId: 'mission-1' }, { status: 'in_progress' as const, evidence }]) {
     const { unmount } = open('/product/work-1', [workItem(taken)])
     await titleField()
     expect(way()).toBeNull()

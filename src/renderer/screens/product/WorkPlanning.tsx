@@ -30,7 +30,9 @@ export function WorkPlanning({ editor }: { editor: WorkEditorState }) {
   const { parentId, missionId, dependencyIds } = document
 
   // A customer’s bug has a Build of its own, which moves it on.
-  const isLeftAlone = item && !missionId && !parentId && ['backlog', 'ready'].includes(document.status)
+  const isBug = document.kind === 'task' && document.evidence.some(({ kind }) => kind === 'case')
+  const isLeftAlone =
+    item && !missionId && !parentId && ['backlog', 'ready', !isBug && 'in_progress'].includes(document.status)
 
   const own = item ? withDescendants(records, item.id) : new Set<string>()
   const work = records.filter(isProductWork)
