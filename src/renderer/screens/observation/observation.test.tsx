@@ -341,10 +341,11 @@ it('leaves whoever went on before the answer where they are', async () => {
   expect(address()).toBe('/observe')
 })
 
-it('keeps a target on the screen while it says nothing yet', async () => {
+it('keeps a target on the screen while it says nothing yet, and doubts one that a metric should not reach', async () => {
+  const falls = { ...list, metricCatalog: [{ ...definition, goodDirection: 'down' as const }] }
   const { user } = renderScreen(
     <ObservationEditor />,
-    { listObservations: list, getAccountSettings: { timezone: 'UTC' } as never },
+    { listObservations: falls, getAccountSettings: { timezone: 'UTC' } as never },
     { route: '/observe/new?metricId=paid', path: '/observe/new' },
   )
   await named()
@@ -355,6 +356,10 @@ it('keeps a target on the screen while it says nothing yet', async () => {
   expect(value).toHaveValue(2.5)
   await user.clear(value)
   expect(value).toBeVisible()
+  expect(screen.getByText(/^Less is better/)).toBeVisible()
+  await user.click(screen.getByRole('combobox', { name: 'Criterion comparator 1' }))
+  await user.click(screen.getByRole('option', { name: 'At most' }))
+  expect(screen.queryByText(/^Less is better/)).toBeNull()
 })
 
 it('joins a newer version with what the founder changed, each measure field by field', async () => {

@@ -99,10 +99,11 @@ function shownTarget(criterion: Measure['criterion'], typed: Threshold | null): 
   return { ...criterion, value: isTyped ? typed.value : String(criterion.value) }
 }
 
-function Target({ measure, index, onChange }: MeasureEditorProps) {
+function Target({ measure, index, catalog, onChange }: MeasureEditorProps) {
   const n = index + 1
   const [typed, setTyped] = useState<Threshold | null>(null)
   const shown = shownTarget(measure.criterion, typed)
+  const isGoodLow = catalog.find(({ id }) => id === measure.metricId)?.goodDirection === 'down'
   function change(fields: Partial<Threshold>) {
     const next = { ...shown!, ...fields }
     setTyped(next)
@@ -143,6 +144,12 @@ function Target({ measure, index, onChange }: MeasureEditorProps) {
           <SelectField
             label={<Named words="Comparison" name={`Criterion comparator ${n}`} />}
             value={shown.comparator}
+            hint={
+              isGoodLow &&
+              shown.of === 'value' &&
+              shown.comparator === 'at_least' &&
+              'Less is better for this metric, so “At most” may be what you mean.'
+            }
             options={[
               { value: 'at_least', label: 'At least' },
               { value: 'at_most', label: 'At most' },
