@@ -46,7 +46,7 @@ function formatValue(
 /** Which stretch a number sums up, wherever it stands; empty for what is measured at one moment. */
 export function spanLabel(days: number | null | undefined): string {
   if (!days) return ''
-  return days === 1 ? 'day' : days === 7 ? 'week' : `${days} days`
+  return `in ${days === 1 ? 'a day' : days === 7 ? 'a week' : `${days} days`}`
 }
 
 /** Of a period with unknown days it says how many are known. */

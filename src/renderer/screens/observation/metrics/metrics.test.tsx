@@ -59,7 +59,7 @@ it.each([
 })
 
 it.each([
-  [metric(), {}, 'week'],
+  [metric(), {}, 'in a week'],
   [metric(), { knownDays: 3 }, '3 of 7 days'],
   [metric({ aggregation: 'snapshot' }), {}, ''],
 ])('says beside a number which days it sums up: %#', (definition, reading, span) => {
