@@ -52,7 +52,7 @@ const record = (row: Row): RunPromptRecord => {
     ...(!mission &&
       row.conversation_kind !== 'build' && {
         room: {
-          title: own.title,
+          ...own,
           route: routeOf({ ...row, id: row.conversation_id, kind: row.conversation_kind }, row.run_id),
         },
       }),

@@ -64,7 +64,7 @@ export interface RunPromptRecord {
   missionId?: string
   missionTitle?: string
   /** Where an agent asks that works by itself, as an automation does. */
-  room?: { title: string; route: string }
+  room?: { id: string; title: string; route: string }
 }
 
 export interface DesignReviewRow {

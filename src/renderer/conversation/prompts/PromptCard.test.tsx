@@ -125,7 +125,9 @@ it('lets no direction mark reorder a command', () => {
 it('keeps an answer that was begun until it was given, also when a restarted agent asks anew', async () => {
   const asked = questions({ question: 'Where?', options: [option('Here')] })
   async function show(id = 'first') {
-    const prompt = mapRunPrompt(runPrompt({ ...asked, id, missionId: 'm' }))
+    // The address of an automation’s room names the run.
+    const room = { id: 'c', title: 'Brief', route: `/automations/runs/${id}` }
+    const prompt = mapRunPrompt(runPrompt({ ...asked, id, room }))
     const shown = renderScreen(
       <InWorkspace>
         <PromptCard prompt={prompt} deciding={false} onDecide={async () => {}} />

@@ -24,7 +24,7 @@ const drafts = ownDrafts<PromptDraft>('qv:prompt')
 const draftId = ({ id, build, missionId, room, questions }: RunPrompt) =>
   questions.length === 0
     ? id
-    : JSON.stringify([build?.id ?? missionId ?? room?.route, ...questions.map(({ question }) => question)])
+    : JSON.stringify([build?.id ?? missionId ?? room?.id, ...questions.map(({ question }) => question)])
 
 export const usePromptDraft = (prompt: RunPrompt) => useOwnDraft(drafts, draftId(prompt))
 
