@@ -82,7 +82,7 @@ function activityOf({ status }: RunRow, { activity }: ConversationRow, hasDevice
     case 'Queued':
       return hasDevice ? 'Waiting to begin' : 'Waiting for your device. Open the Quorvane desktop app there.'
     case 'AwaitingInput':
-      return 'Waiting for your answer under Decisions'
+      return 'Waiting for your answer'
     case 'Running': {
       const lead = (JSON.parse(activity) as BuildAgent[]).find(agent => agent.role === 'lead')
       return lead?.lines.at(-1)?.text ?? 'At work'

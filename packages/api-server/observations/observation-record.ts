@@ -67,7 +67,11 @@ export const runsIn = ({ store, runners, account }: Reader, talk: ConversationRo
       status,
       createdAt,
       errorMessage,
-      transcript,
+      // Unlike others, its room doesn’t take the answer itself.
+      transcript:
+        status === 'Waiting'
+          ? { ...transcript, activity: `${transcript.activity} under Decisions` }
+          : transcript,
     }),
   )
 
