@@ -21,6 +21,7 @@ interface Initiative {
   buildsAwaitingReply: Named[]
   tasks: { total: number; done: number; waiting: number; blocked: number } | null
   ownTasks: Named[]
+  tasksInReview: Named[]
   pendingPrompts: number
   designJobs: { jobId: string; title: string; status: string; summary: string | null }[]
 }
@@ -46,6 +47,8 @@ export interface Waiting {
   detail: string
   href: string
   actionLabel: string
+  /** Each thing that it counts, in its own place. */
+  parts?: { id: string; title: string; href: string; actionLabel: string }[]
   tone: 'amb' | 'crit'
   /** The same for an agent: where, and what the founder is to do. */
   told: string
@@ -137,6 +140,7 @@ function waitsIn(
             ? 'A task is in review and waits on you.'
             : `${tasks.waiting} tasks are in review and wait on you.`,
         actionLabel: 'Review',
+        parts: row.tasksInReview.map(task => ({ ...task, href: taskPage(task), actionLabel: 'Open task' })),
       }),
     ...row.ownTasks.map(task =>
       waits(place, 'task', `do their own task “${task.title}”`, {
@@ -144,7 +148,7 @@ function waitsIn(
         title: task.title,
         context: title,
         detail: 'The plan leaves this task to you. Mark it as done when it is.',
-        href: `/product/${encodeURIComponent(task.id)}`,
+        href: taskPage(task),
         actionLabel: 'Open task',
       }),
     ),
@@ -174,6 +178,8 @@ function waitsIn(
     }),
   ]
 }
+
+const taskPage = ({ id }: Named) => `/product/${encodeURIComponent(id)}`
 
 /** No link leads an agent's reader to a Build, but one to its initiative, where they can answer it too. */
 const inInitiative = ({ initiative }: Pick<Build, 'initiative'>) =>

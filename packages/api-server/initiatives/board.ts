@@ -11,7 +11,10 @@ import { firstLine } from '../turns/last-reply.ts'
 import { IS_INITIATIVE } from './own-record.ts'
 import type { MissionSummary, TaskProgress } from './records.ts'
 
-type BoardRow = Omit<MissionSummary, 'latestRun' | 'links' | 'designJobs' | 'surface' | 'ownTasks'> & {
+type BoardRow = Omit<
+  MissionSummary,
+  'latestRun' | 'links' | 'designJobs' | 'surface' | 'ownTasks' | 'tasksInReview'
+> & {
   kind: string
   runStatus: RunStatus | null
   runError: string | null
@@ -65,6 +68,7 @@ export function missionBoard(store: Store, workspaceId: string): MissionSummary[
   const asking = buildsAwaitingReply(store, workspaceId)
   const tasks = taskProgress(store, workspaceId)
   const own = ownTasks(store, workspaceId)
+  const inReview = tasksWhere(store, workspaceId, `status = 'in_review'`)
   const links = linksByConversation(store, workspaceId)
   return rows.map(row => ({
     id: row.id,
@@ -84,7 +88,8 @@ export function missionBoard(store: Store, workspaceId: string): MissionSummary[
       .filter(build => build.initiative_id === row.id)
       .map(build => ({ id: build.id, title: nameOf(build) })),
     tasks: tasks.get(row.id) ?? null,
-    ownTasks: own.filter(task => task.missionId === row.id).map(({ id, title }) => ({ id, title })),
+    ownTasks: namedIn(row, own),
+    tasksInReview: namedIn(row, inReview),
     pendingPrompts: prompts.get(row.id) ?? 0,
     pendingDecisions: decisions.get(row.id) ?? 0,
     lastReply: row.lastReply && firstLine(row.lastReply),
@@ -117,13 +122,26 @@ function taskProgress(store: Store, workspaceId: string): Map<string, TaskProgre
   return new Map(rows.map(({ id, ...progress }) => [id, progress]))
 }
 
+interface NamedTask {
+  id: string
+  title: string
+  missionId: string | null
+}
+
+const tasksWhere = (store: Store, workspaceId: string, condition: string) =>
+  store.all<NamedTask>(
+    `SELECT id, document ->> 'title' AS title, mission_id AS missionId FROM work_items
+     WHERE workspace_id = ? AND is_task = 1 AND ${condition} ORDER BY rowid`,
+    workspaceId,
+  )
+
+const namedIn = (mission: { id: string }, tasks: NamedTask[]) =>
+  tasks.filter(({ missionId }) => missionId === mission.id).map(({ id, title }) => ({ id, title }))
+
 /** What approved plans leave to the founder, as soon as nothing before it is unfinished. */
 const ownTasks = (store: Store, workspaceId: string) =>
-  store
-    .all<{ id: string; title: string; missionId: string }>(
-      `SELECT id, document ->> 'title' AS title, mission_id AS missionId FROM work_items
-       WHERE workspace_id = ? AND is_task = 1 AND locked = 1 AND status IN ('backlog', 'ready', 'in_progress')
-         AND document ->> 'executor' = 'founder' ORDER BY rowid`,
-      workspaceId,
-    )
-    .filter(({ id }) => !unfinishedBefore(store, id).length)
+  tasksWhere(
+    store,
+    workspaceId,
+    `locked = 1 AND status IN ('backlog', 'ready', 'in_progress') AND document ->> 'executor' = 'founder'`,
+  ).filter(({ id }) => !unfinishedBefore(store, id).length)

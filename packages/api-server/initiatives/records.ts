@@ -52,6 +52,7 @@ export interface MissionSummary extends MissionIdentity {
   tasks: TaskProgress | null
   /** Those of the approved plan that the founder does, and can do now. */
   ownTasks: { id: string; title: string }[]
+  tasksInReview: { id: string; title: string }[]
   pendingPrompts: number
   pendingDecisions: number
   lastReply: string | null

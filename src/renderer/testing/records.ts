@@ -59,6 +59,7 @@ export const missionSummary = maker<MissionSummary>({
   buildsAwaitingReply: [],
   tasks: null,
   ownTasks: [],
+  tasksInReview: [],
   pendingPrompts: 0,
   pendingDecisions: 0,
   lastReply: null,

@@ -143,8 +143,9 @@ it('names what lasts until it is mended', async () => {
 
 it('does not say that nothing waits above a task that does', async () => {
   const tasks = { total: 1, done: 0, waiting: 1, blocked: 0 }
-  home({ listMissionBoard: [missionSummary({ tasks })] })
+  home({ listMissionBoard: [missionSummary({ tasks, tasksInReview: [{ id: 't1', title: 'Letter' }] })] })
   expect(await screen.findByText('A task is in review and waits on you.')).toBeVisible()
+  expect(screen.getByRole('link', { name: 'Letter: Open task' })).toHaveAttribute('href', '/product/t1')
   await waitFor(() => expect(screen.queryByText('Loading decisions…')).toBeNull())
   expect(screen.queryByText('Nothing waiting on you.')).toBeNull()
 })

@@ -20,8 +20,6 @@ import { workspaceIntake } from '../../data/workspace-setup.model.ts'
 
 export interface AttentionItem extends Omit<Waiting, 'kind' | 'told' | 'onlyTold'> {
   kind: Waiting['kind'] | 'setup' | 'trouble' | 'cx'
-  /** Each thing that the item counts, in its own place. */
-  parts?: { id: string; title: string; href: string; actionLabel: string }[]
 }
 
 export interface CicOverview {

@@ -151,6 +151,13 @@ test('a task that the plan leaves to the founder is marked as done by them, and 
     })
 })
 
+test('what an agent did is marked as done where Home sends the founder to review it', async () => {
+  const given = { missionId: 'mission-1', status: 'in_review' as const, completionSummary: 'Sent' }
+  const { user, stored } = open('/product/work-1', [workItem({ locked: true, ...given })])
+  await user.click(await screen.findByRole('button', { name: 'Mark as done' }))
+  await expect.poll(() => stored.get('work-1')?.document.status).toBe('done')
+})
+
 test('evidence leads only where it is safe, and is removed one by one', async () => {
   const evidence = [
     { kind: 'url' as const, label: 'Bad', ref: 'javascript:alert(1)' },

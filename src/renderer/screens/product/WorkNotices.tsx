@@ -50,6 +50,7 @@ export function WorkNotices({ editor }: { editor: WorkEditorState }) {
 function ApprovedPlan({ editor }: { editor: WorkEditorState }) {
   const { item, document, asked, saving } = editor
   const { missionId, parentId, kind, title, executor } = document
+  const status = item?.document.status
   const isSummarized = document.completionSummary.trim() !== ''
   const { startTaskBuild, starting } = useBuildActions()
   const leadOn = useLeadOn()
@@ -74,22 +75,20 @@ function ApprovedPlan({ editor }: { editor: WorkEditorState }) {
               <Link to={`/initiatives/${encodeURIComponent(missionId)}`} className={styles.notice}>
                 Propose changes in its Initiative →
               </Link>
-              {executor === 'founder'
-                ? item?.document.status !== 'done' && (
-                    <Button
-                      size="small"
-                      disabled={saving || (asked === 'done' && !isSummarized)}
-                      onClick={() => (isSummarized ? void editor.save('done') : editor.ask('done'))}
-                    >
-                      Mark as done
-                    </Button>
-                  )
-                : kind === 'task' &&
-                  !parentId && (
-                    <Button size="small" busy={starting} busyLabel="Starting…" onClick={() => void start()}>
-                      Start build
-                    </Button>
-                  )}
+              {(executor === 'founder' ? status !== 'done' : status === 'in_review') && (
+                <Button
+                  size="small"
+                  disabled={saving || (asked === 'done' && !isSummarized)}
+                  onClick={() => (isSummarized ? void editor.save('done') : editor.ask('done'))}
+                >
+                  Mark as done
+                </Button>
+              )}
+              {executor !== 'founder' && kind === 'task' && !parentId && (
+                <Button size="small" busy={starting} busyLabel="Starting…" onClick={() => void start()}>
+                  Start build
+                </Button>
+              )}
             </>
           )
         }
