@@ -1,6 +1,9 @@
+import { CAME_WITH_FILE } from '@quorvane/operating-contracts'
 import { useLayoutEffect, useRef } from 'react'
 import { Chip } from '../../components/Chip.tsx'
 import { Failed } from '../../components/ReadState.tsx'
+import words from '../../components/words.module.css'
+import { useCxConnection } from '../../data/cases.data.ts'
 import type { CxCase } from '../../data/cases.model.ts'
 import { formatDateTime } from '../../lib/dates.ts'
 import { displayCase } from '../../lib/display-case.ts'
@@ -20,8 +23,15 @@ const AUTHORS = new Map([
 ])
 const SYSTEM = { name: 'System', mark: '·' }
 
+/** Gmail finds a letter by the id that it came with, with which ours ends. */
+const inGmail = (mailbox: string, letter: string) =>
+  `https://mail.google.com/mail/?authuser=${encodeURIComponent(mailbox)}#search/${encodeURIComponent(`rfc822msgid:${letter.replace(/^.*<|>$/g, '')}`)}`
+
 export function CaseThread({ record: { customerName, messages, source }, notice, error, retry }: Props) {
   const thread = useRef<HTMLDivElement>(null)
+  const gmail = useCxConnection('gmail').data
+  // It may have come to a mailbox that was connected before.
+  const mailbox = source?.available && gmail?.mailbox
   // biome-ignore lint/correctness/useExhaustiveDependencies: the newest message is what one came for
   useLayoutEffect(() => {
     const area = thread.current
@@ -54,7 +64,21 @@ export function CaseThread({ record: { customerName, messages, source }, notice,
               <header>
                 <b>{name}</b> <time dateTime={at}>{formatDateTime(at)}</time>
               </header>
-              <p>{content}</p>
+              {mailbox && content.endsWith(CAME_WITH_FILE) ? (
+                <p>
+                  {content.slice(0, -CAME_WITH_FILE.length)}
+                  <a
+                    href={inGmail(mailbox, id)}
+                    target="_blank"
+                    rel="noopener noreferrer"
+                    className={words.link}
+                  >
+                    {CAME_WITH_FILE}
+                  </a>
+                </p>
+              ) : (
+                <p>{content}</p>
+              )}
             </article>
           )
         })}

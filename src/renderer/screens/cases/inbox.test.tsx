@@ -1,4 +1,5 @@
 import type { CaseRecord, ListedCase } from '@quorvane/api-server'
+import { CAME_WITH_FILE } from '@quorvane/operating-contracts'
 import { screen, waitFor, within } from '@testing-library/react'
 import { beforeEach, expect, test } from 'vitest'
 import { refusal } from '../../testing/api-stub.ts'
@@ -163,6 +164,45 @@ test('names who wrote besides the customer, and who gets the answer', async () =
     'Per (per@x.example)',
   ])
   expect(within(screen.getByRole('region', { name: 'Reply to customer' })).getByText('To Ida')).toBeVisible()
+})
+
+test('leads from a letter with a photo to that letter in Gmail, where its mailbox is still connected', async () => {
+  const letter = {
+    id: '5e0c8c1e-4b1f-4a58-9d0e-2f4f7a0b6c11 <m3@x.example>',
+    author: 'customer',
+    content: `It broke.\n\n${CAME_WITH_FILE}`,
+    sourceCreatedAt: AT,
+  }
+  const source = { topic: 'Email', lastSyncedAt: AT, unavailableAt: null }
+  const { user } = renderScreen(
+    <Operations />,
+    {
+      ...answers,
+      getCase: ({ caseId }: { caseId: string }) => ({
+        ...record(caseId),
+        messages: [letter],
+        source: { ...source, ...(caseId === 'b' && { unavailableAt: AT }) },
+      }),
+      getCxConnection: ({ source }: { source?: string | undefined }) =>
+        source === 'gmail'
+          ? {
+              id: 'mailbox',
+              status: 'Active',
+              mailbox: 'us+a@b.example',
+              importedCases: 1,
+              sync: { paused: false, initialScanDone: true, lastCompletedAt: AT, lastError: null },
+            }
+          : null,
+    },
+    at('?case=a'),
+  )
+  expect(await screen.findByRole('link', { name: CAME_WITH_FILE })).toHaveAttribute(
+    'href',
+    'https://mail.google.com/mail/?authuser=us%2Ba%40b.example#search/rfc822msgid%3Am3%40x.example',
+  )
+  await user.click(screen.getByRole('link', { name: /Case b/ }))
+  expect(await screen.findByRole('heading', { name: 'Case b' })).toBeVisible()
+  expect(screen.queryByRole('link', { name: CAME_WITH_FILE })).toBeNull()
 })
 
 test('loads the next page once it can be read, and keeps the first meanwhile', async () => {
