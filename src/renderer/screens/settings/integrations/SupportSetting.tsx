@@ -6,7 +6,7 @@ import { useAttempt } from '../../../lib/attempt.ts'
 import { counted } from '../../../lib/counted.ts'
 import { formatDateTime } from '../../../lib/dates.ts'
 
-const STAYS_OUT = `Newsletters, what you began yourself, and letters that a Gmail filter labels “${NO_CASE}” stay out.`
+const STAYS_OUT = `Newsletters, answers to what you wrote first, and letters that a Gmail filter labels “${NO_CASE}” stay out.`
 
 /** Customers' conversations, where a source has them. */
 export function SupportSetting({ source }: { source: 'company-mcp' | 'gmail' }) {
