@@ -32,7 +32,7 @@ const SUPPORT =
 const INQUIRY =
   'Sales doesn’t know who wrote. Where they ask about becoming a customer, ask among your founderQuestions whether they should be a lead too; once the founder wants it, save_lead makes them one.'
 /** Nothing tells such a notice from what a form on the website sends for a customer. */
-const NOTICE = `Where no person wrote this, as with a shop’s notice of a new order, tell the founder in your summary that such letters stay out once a filter in Gmail labels them “${NO_CASE}”. It has to look for their subject: what customers write into the website’s form may come from the same address. Once is enough for all cases: write into the support notes that they know, and say nothing of it where that stands there.`
+const NOTICE = `Where no person wrote this, as with a shop’s notice of a new order, tell the founder in your summary that such letters stay out once a filter in Gmail labels them “${NO_CASE}”, and that applying the filter to earlier ones closes their cases. It has to look for their subject: what customers write into the website’s form may come from the same address. Once is enough for all cases: write into the support notes that they know, and say nothing of it where that stands there.`
 /** The latest report counts alone: a tally would take the support agent's answer from the founder. */
 const OTHERS =
   'Your last message is your report. report_case takes the place of what the support agent found and of its answer to the customer: call it only when your task is to answer them.'

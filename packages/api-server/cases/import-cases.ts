@@ -8,6 +8,7 @@ import type { Store } from '../store/store.ts'
 import { type KnownSource, supportSourcesOf, withSupportSource } from './known-sources.ts'
 import { followMovedSource } from './moved-source.ts'
 import { customerWaits } from './needs-founder.ts'
+import { closeNoCases } from './no-cases.ts'
 import { keepConversation } from './receive-case.ts'
 import { settleShown } from './shown.ts'
 import { wakeSupport } from './wake-support.ts'
@@ -109,6 +110,7 @@ export async function importPage(
         settleShown(services, touch, place, conversation)
         return keepConversation(store, touch, place, conversation, { wakes })
       })
+      if (page.noCases?.length) closeNoCases(store, touch, place, page.noCases)
       saveImport(store, place, {
         cursor: page.cursor ?? earlier?.cursor ?? null,
         is_part_way: page.more ? 1 : 0,

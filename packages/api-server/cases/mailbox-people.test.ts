@@ -57,6 +57,53 @@ it('makes no case of what the founder labels so in Gmail, and hears whom that na
   expect(await saidTo('ann@example.com')).toContainEqual(['customer', 'Or two?'])
 })
 
+it('closes what the founder labels so later, unless they began to answer or somebody else wrote there', async () => {
+  await use()
+  const names = ['notice', 'answered', 'drafted', 'mixed', 'ann']
+  const [notice, answered, drafted, mixed] = names.map(name =>
+    comes(name, `${name}@example.com`, 'Order #4140'),
+  )
+  comes('mixed', 'mixed@example.com', 'Where is it?', { answers: mixed! })
+  await sync()
+  await (await answer('It left today.', 'answered@example.com')).approve()
+  await answer('It leaves today.', 'drafted@example.com')
+  for (const one of [notice, answered, drafted, mixed]) one!.labels.push('No case')
+  await sync()
+  const closed = async () => (await listed('resolved')).map(({ customerRef }) => customerRef)
+  expect(await closed()).toEqual(['notice@example.com'])
+  comes('notice', 'notice@example.com', 'Cancel it!', { answers: notice! }).labels.push('No case')
+  const { commands } = made.mailbox
+  for (const _ of [1, 2]) {
+    commands.length = 0
+    await sync()
+    expect(await closed()).toEqual([])
+  }
+  // What carries the label is not read again with each look.
+  expect(commands.filter(command => command.includes('FETCH'))).toEqual([])
+})
+
+it.each([
+  ['needs_reply', { verification: { status: 'needs_evidence' }, founderQuestions: ['Has it left?'] }, []],
+  ['needs_work', { verification: { status: 'verified' }, reply: 'We are on it.' }, []],
+  ['ready_to_close', { verification: { status: 'verified' } }, ['ann@example.com']],
+])(
+  'closes what a filter for orders labels later only where the support agent answers nobody: %s',
+  async (disposition, more, closed) => {
+    await use()
+    await sync()
+    const asked = comes('1', ann, 'Where is it?', { subject: 'My order' })
+    await sync()
+    beginDueRuns(made.at.services.store)
+    const executionId = (await findCase('ann@example.com')).investigation!.href!.split('/').at(-1)!
+    await made.at.founder.claimRunnerWork({ executionId, deviceId: 'sample' })
+    const input = { summary: 'About an order.', nextStep: 'See to it.', disposition, ...more }
+    await made.at.founder.callRunnerTool({ executionId, callId: randomUUID(), name: 'report_case', input })
+    asked.labels.push('No case')
+    await sync()
+    expect((await listed('resolved')).map(({ customerRef }) => customerRef)).toEqual(closed)
+  },
+)
+
 it('answers who asked, and names everybody else in the thread', async () => {
   await use()
   const asked = comes('1', ann, 'Is a berth free?')

@@ -8,6 +8,7 @@ import type { Means } from '../means.ts'
 import { Refusal } from '../refusal.ts'
 import { mailboxRecord } from './mailbox-record.ts'
 import { readTalks } from './mailbox-talks.ts'
+import { findNoCases } from './no-cases.ts'
 import type { SupportSource } from './support-source.ts'
 
 /** How much of the past comes in when a mailbox is first read. */
@@ -20,7 +21,8 @@ export const withMailboxSource = <Result>(
 ): Promise<Result> =>
   withMailbox(services, workspaceId, mailbox => {
     const { store } = services
-    const record = mailboxRecord(store, { workspaceId, source: address })
+    const place = { workspaceId, source: address }
+    const record = mailboxRecord(store, place)
     return work({
       can: { reply: { maxLength: 20_000 }, statuses: [] },
       async page(cursor) {
@@ -28,7 +30,8 @@ export const withMailboxSource = <Result>(
         const { letters, ...page } = await readNews(mailbox, cursor, since)
         const touched = letters.filter(({ by, isBounce }) => by !== 'machine' || isBounce)
         const threads = new Set(touched.map(({ thread }) => thread))
-        return { ...page, conversations: await readTalks(mailbox, record, threads, touched) }
+        const conversations = await readTalks(mailbox, record, threads, touched)
+        return { ...page, conversations, noCases: page.more ? [] : await findNoCases(mailbox, store, place) }
       },
       async conversation(id) {
         const threads = record.talk(id)?.threads ?? []

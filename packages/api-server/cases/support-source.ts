@@ -7,8 +7,8 @@ import type { SourceStatus } from './records.ts'
 export interface SupportSource {
   /** What it lets be done at this moment. */
   can: { reply: { maxLength: number } | null; statuses: SourceStatus[] }
-  /** What changed since the cursor, with its whole conversations. */
-  page(cursor: string | null): Promise<ConversationPage>
+  /** What changed since the cursor, with its whole conversations; and which letters, old ones too, the founder calls no case. */
+  page(cursor: string | null): Promise<ConversationPage & { noCases?: string[] }>
   conversation(id: string): Promise<SourceConversation>
   carryOut(on: SourceConversation, command: CaseCommand, requestKey: string): Promise<Replied>
 }

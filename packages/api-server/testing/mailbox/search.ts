@@ -11,7 +11,9 @@ export const isIn = (set: string, uid: number, last: number) =>
 
 /** As much of IMAP's `SEARCH` as is asked for. */
 export function searched(wanted: string, last: number): Test {
-  const words = [...wanted.matchAll(/"((?:[^"\\]|\\.)*)"|[()]|[^\s()"]+/g)].map(([all, text]) => text ?? all)
+  const words = [...wanted.matchAll(/"((?:[^"\\]|\\.)*)"|[()]|[^\s()"]+/g)].map(
+    ([all, text]) => text?.replace(/\\(.)/g, '$1') ?? all,
+  )
   const next = () => words.shift() ?? ''
   const has = (name: string): Test => {
     const word = next().toLowerCase()
@@ -52,6 +54,10 @@ export function searched(wanted: string, last: number): Test {
         return ({ at }) => at >= new Date(`${given} UTC`)
       case 'X-GM-THRID':
         return ({ thread }) => thread === given
+      case 'X-GM-RAW': {
+        const label = /^label:"(.*)"$/.exec(given)?.[1]?.toLowerCase()
+        if (label) return ({ labels }) => labels.some(one => one.toLowerCase() === label)
+      }
     }
     throw new Error(`This mailbox knows no ${word} ${given}.`)
   }

@@ -301,5 +301,5 @@ test('a mailbox is read for customers’ letters only once the founder says so',
     ]),
   )
   await waitFor(() => expect(called('syncCxConnection')).toMatchObject([{ input: { connectionId: 'g' } }]))
-  expect(await screen.findByText(/^2 cases · .* stay out\.$/)).toBeVisible()
+  expect(await screen.findByText(/^2 cases · .* stay out\. /)).toBeVisible()
 })
