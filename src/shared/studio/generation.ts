@@ -30,6 +30,8 @@ export interface GenerationRequest {
   instruction: string
   /** The selected page entry: a screen's id, or that of an empty named page. */
   pageId?: string
+  /** The screen that the founder works in on the canvas, which shows it framed. */
+  activeScreenId?: string
   model?: string
   reasoningEffort?: string
   attachments?: StudioAttachment[]

@@ -100,6 +100,8 @@ export interface ConversationMessage {
   /** Those elements, and the files besides pictures, for another try. */
   picked?: StudioSelection[]
   documents?: ConversationAttachment[]
+  /** The screen that they had clicked, for another try. */
+  activeScreenId?: string
 }
 
 export interface ConversationAttachment {

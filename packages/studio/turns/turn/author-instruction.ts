@@ -22,6 +22,10 @@ export function selectionsInstruction(picked: readonly PickedElement[]): string 
   ].join('\n')
 }
 
+/** Whoever clicked a screen may only have tried it: it says what "here" is, and not yet what the words are about. */
+const activeScreenInstruction = ({ name, sourcePath }: WorkspaceScreen) =>
+  `The founder has clicked ${sourcePath} on the canvas, the ${name} screen, which has a blue frame there: "here" and "this screen" mean it. What they ask for may still be about the whole page, or about other screens.`
+
 const fallbackLine = ({ id, width, minHeight }: Medium) =>
   `Studio fallback for new, unconfigured screens: ${id}, ${width} × ${minHeight}. This is only a fallback and not a product requirement. Give a new page one of the official artboards in \`pages.json\`. Keep existing viewports on follow-ups. Use per-source viewports for responsive variants. Width and height given to a preview don't resize the saved board.`
 
@@ -50,6 +54,7 @@ export function authorInstruction(input: {
   instruction: string
   hostNote?: string | undefined
   picked: readonly PickedElement[]
+  activeScreen?: WorkspaceScreen | undefined
   medium: Medium
   entry: WorkspacePageEntry | undefined
   acceptedScreens: readonly WorkspaceScreen[]
@@ -59,6 +64,7 @@ export function authorInstruction(input: {
     input.instruction,
     input.hostNote ?? '',
     selectionsInstruction(input.picked),
+    input.activeScreen && !input.picked.length ? activeScreenInstruction(input.activeScreen) : '',
     fallbackLine(input.medium),
     input.hasImportedReferences
       ? 'Quorvane has attached rendered pages from this imported project. They are mandatory visual authorities for this turn.'

@@ -47,7 +47,7 @@ export const authorImages = ({ images, earlier }: CheckedRequest): AuthorImage[]
 export function storeFounderMessage(
   store: WorkspaceStore,
   projectId: string,
-  { documents, images, instruction, picked }: CheckedRequest,
+  { activeScreen, documents, images, instruction, picked }: CheckedRequest,
   at: number,
   fromInitiative: boolean,
 ): void {
@@ -63,6 +63,7 @@ export function storeFounderMessage(
     }),
     ...(documents.length && { documents: saveConversationDocuments(store, projectId, documents) }),
     ...(attachments.length && { attachments }),
+    ...(activeScreen && { activeScreenId: activeScreen.id }),
     createdAt: new Date(at).toISOString(),
   })
 }

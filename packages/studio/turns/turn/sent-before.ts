@@ -37,10 +37,11 @@ export function sentWith(
   store: WorkspaceStore,
   projectId: string,
   messageId: string | undefined,
-): SentFiles & { selections: StudioSelection[] } {
+): SentFiles & { selections: StudioSelection[]; activeScreenId?: string | undefined } {
   const message = messageId && store.readConversation(projectId).find(({ id }) => id === messageId)
   if (!message) return { images: [], documents: [], selections: [] }
-  return { ...filesOf(store, projectId, message), selections: message.picked ?? [] }
+  const { activeScreenId, picked = [] } = message
+  return { ...filesOf(store, projectId, message), selections: picked, activeScreenId }
 }
 
 /**

@@ -8,6 +8,7 @@ import {
   type StudioAttachment,
 } from '@shared/studio/generation.ts'
 import type { WorkspacePageEntry } from '@shared/studio/project.ts'
+import type { WorkspaceScreen } from '@shared/studio/screen.ts'
 import { parseStudioSelections, type StudioSelection } from '@shared/studio/selection.ts'
 import { z } from 'zod'
 import {
@@ -19,7 +20,7 @@ import {
 } from '../../author/index.ts'
 import type { VisualReference } from '../../reference-context/visual-authority.ts'
 import type { WorkspaceStore } from '../../workspace/store/workspace-store.ts'
-import { livePages, liveScreens } from '../live/live-screens.ts'
+import { livePages, liveScreens, shownScreen } from '../live/live-screens.ts'
 import type { PickedElement } from './author-instruction.ts'
 import { type SentFiles, sentWith, sentWithOpenWords } from './sent-before.ts'
 
@@ -29,6 +30,7 @@ const founderRequest = z.object({
   projectId: text,
   instruction: text.max(100_000),
   pageId: text.optional(),
+  activeScreenId: text.optional(),
   model: text.optional(),
   reasoningEffort: text.optional(),
   attachments: z.array(z.object({ name: text, mediaType: text, dataUrl: text })).optional(),
@@ -61,6 +63,8 @@ export interface CheckedRequest {
   picked: PickedElement[]
   /** The open page of the canvas. */
   entry: WorkspacePageEntry | undefined
+  /** The screen of it that the founder works in. */
+  activeScreen: WorkspaceScreen | undefined
 }
 
 export class TurnRefused extends Error {
@@ -102,7 +106,9 @@ export async function checkRequest(
   const entries = await livePages(store, request.projectId)
   const entry = entries.find(({ id }) => id === request.pageId)
   if (request.pageId !== undefined && !entry) throw new TurnRefused('page_not_found')
-  return { instruction, modelId, reasoningEffort, images, documents, earlier, picked, entry }
+  const { activeScreenId } = request.again ? before : request
+  const activeScreen = activeScreenId ? shownScreen(store, request.projectId, activeScreenId) : undefined
+  return { instruction, modelId, reasoningEffort, images, documents, earlier, picked, entry, activeScreen }
 }
 
 function effortOf(modelId: string, wanted: string | undefined): string {

@@ -192,6 +192,15 @@ describe('a founder’s turn', () => {
     expect(asked[1]!.instruction).toMatch(/screens\/Home\.tsx, the whole Home screen\n\n/)
   })
 
+  test('hears on which screen the founder said it, also when it is tried again from another one', async () => {
+    const { ask, asked, project, store } = openTurns([{}, {}])
+    const { id } = await project({ ...HOME, 'screens/Cart.tsx': screen('Cart') })
+    await ask(id, { activeScreenId: 'screen-cart' })
+    await ask(id, { activeScreenId: 'screen-home', again: store.readConversation(id)[0]!.id })
+    const heard = asked.map(({ instruction }) => /clicked (\S+)/.exec(instruction)?.[1])
+    expect(heard).toEqual(['screens/Cart.tsx', 'screens/Cart.tsx'])
+  })
+
   test('keeps what came with the words until they are carried out', async () => {
     const questions = { title: 'Tone', questions: [{ id: 'a', label: 'Which?', kind: 'text' as const }] }
     const { ask, asked, project, store } = openTurns([

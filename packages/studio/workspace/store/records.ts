@@ -135,6 +135,7 @@ const conversationMessage = z.looseObject({
   selections: z.array(z.string()).optional(),
   picked: z.array(z.custom(isSelection)).optional(),
   documents: z.array(conversationFile).optional(),
+  activeScreenId: z.string().optional(),
 })
 
 const accepts =

@@ -57,6 +57,7 @@ function Feature({ screen, projectId, view, documents }: FeatureProps) {
       selecting={screen.selecting}
       onSelecting={screen.setSelecting}
       onSelect={screen.addSelection}
+      onActive={screen.setActiveScreenId}
     />
   )
 }

@@ -36,6 +36,7 @@ export function useDesignScreen(studio: Studio) {
   const zoomed = view.kind === 'page' ? `${projectId} ${view.page?.id}` : 'board'
   const [zooms, setZooms] = useState<Record<string, number>>({})
   const setZoom = useCallback((next: number) => setZooms(all => ({ ...all, [zoomed]: next })), [zoomed])
+  const [activeScreenId, setActiveScreenId] = useState<string | null>(null)
   const [drawer, setDrawer] = useState<'history' | 'theme' | null>(null)
 
   /** Where the founder writes to the designer. */
@@ -56,6 +57,9 @@ export function useDesignScreen(studio: Studio) {
     /** Nobody has chosen its zoom yet. */
     isFitted: zooms[zoomed] === undefined,
     setZoom,
+    /** The screen of the canvas that the founder works in. */
+    activeScreenId,
+    setActiveScreenId,
     /** What lies over the right side; one at a time. */
     drawer,
     setDrawer,

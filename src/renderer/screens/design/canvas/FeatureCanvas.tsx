@@ -3,7 +3,7 @@ import type { StudioBoard } from '@shared/studio/board.ts'
 import { layoutStudioBoard } from '@shared/studio/board-layout.ts'
 import type { WorkspacePageEntry } from '@shared/studio/project.ts'
 import type { StudioSelection } from '@shared/studio/selection.ts'
-import { memo, useMemo } from 'react'
+import { memo, useEffect, useMemo } from 'react'
 import { RetryButton } from '../../../components/RetryButton.tsx'
 import type { ColorMode } from '../../../lib/color-mode.ts'
 import { BoardScreen, BoardTexts, type LaidOutScreen } from './Board.tsx'
@@ -33,12 +33,14 @@ export interface FeatureCanvasProps {
   selecting?: boolean
   onSelecting?(on: boolean): void
   onSelect?(selection: StudioSelection): void
+  /** Told which of its screens is worked in, if any. */
+  onActive?: ((screenId: string | null) => void) | undefined
 }
 
 /** All screens of a page on one board that is panned and zoomed; one screen at a time can be worked in. */
 export const FeatureCanvas = memo((props: FeatureCanvasProps) => {
   const { projectId, pages, documents, errors, pageDocument, onStuck, onDrawAgain, zoom, onZoom } = props
-  const { colorMode = 'light', selecting = false, onSelecting, onSelect } = props
+  const { colorMode = 'light', selecting = false, onSelecting, onSelect, onActive } = props
   const board = props.board ?? pages[0]?.page?.board
   const layout = useMemo(() => layoutStudioBoard(pages, board), [pages, board])
   const isPage = pageDocument !== undefined
@@ -53,6 +55,12 @@ export const FeatureCanvas = memo((props: FeatureCanvasProps) => {
     onSelect,
   })
   const { activeId, statuses } = canvas
+  const active = pages.find(({ id }) => id === activeId)
+  const shownId = active?.id ?? null
+  useEffect(() => {
+    onActive?.(shownId)
+    return () => onActive?.(null)
+  }, [onActive, shownId])
 
   return (
     <section aria-label="Feature canvas" className={styles.canvas}>
@@ -108,7 +116,7 @@ export const FeatureCanvas = memo((props: FeatureCanvasProps) => {
       </div>
       <CanvasToolbar
         projectId={projectId}
-        active={pages.find(({ id }) => id === activeId)}
+        active={active}
         colorMode={colorMode}
         zoom={zoom}
         onFit={canvas.fit}

@@ -1,7 +1,7 @@
 import type { DesktopBridge } from '@shared/bridge.ts'
 import type { GenerationResult } from '@shared/studio/generation.ts'
 import type { ConversationMessage, ProjectSummary, WorkspacePageEntry } from '@shared/studio/project.ts'
-import { act, screen, waitFor } from '@testing-library/react'
+import { act, fireEvent, screen, waitFor } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import { type Answers, refusal } from '../../../testing/api-stub.ts'
 import { showInSight } from '../../../testing/in-sight.ts'
@@ -117,6 +117,24 @@ test.each([
   await waitFor(() => expect(screen.getByRole('button', { name: sent ? 'Steer' : 'Send' })).toBeEnabled())
   expect(generate).toHaveBeenCalledTimes(sent)
   expect(await box()).toHaveValue('In blue')
+})
+
+test('says which screen is framed on the canvas, until that is let go', async () => {
+  const { user, generate } = open({ pages: [pageEntry('Home'), pageEntry('Cart')] })
+  const board = await screen.findByRole('group', { name: /^Board/ })
+  const cart = screen.getByRole('figure', { name: 'Cart' })
+  const clientX = Number.parseFloat(cart.style.left) + 1
+  const clientY = Number.parseFloat(cart.style.top) + 1
+  fireEvent.pointerDown(cart, { pointerId: 1, button: 0 })
+  fireEvent.pointerUp(board, { pointerId: 1, clientX, clientY })
+  await user.type(await box(), 'A smaller photo here')
+  await user.click(screen.getByRole('button', { name: 'Send' }))
+  await waitFor(() => expect(generate.mock.lastCall?.[0]).toMatchObject({ activeScreenId: 'Cart' }))
+  fireEvent.keyDown(board, { key: 'Escape' })
+  await user.type(await box(), 'Everywhere')
+  await user.click(screen.getByRole('button', { name: 'Steer' }))
+  await waitFor(() => expect(generate).toHaveBeenCalledTimes(2))
+  expect(generate.mock.lastCall![0]).not.toHaveProperty('activeScreenId')
 })
 
 test('a company that can’t be read sends nothing and keeps the words', async () => {

@@ -99,6 +99,7 @@ export function useDesignTalk(screen: DesignScreen) {
         instruction: text,
         model: author.model,
         ...(pageId && { pageId }),
+        ...(before.activeScreenId && { activeScreenId: before.activeScreenId }),
         ...context,
         ...(attachments.length > 0 && { attachments }),
         ...(selections.length > 0 && { selections }),
