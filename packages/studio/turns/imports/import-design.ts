@@ -11,15 +11,17 @@ import {
   isNativeSourceProject,
 } from '../../reference-context/adopt-native-project.ts'
 import type { ImportedTheme } from '../../theme-reading/theme-extraction.ts'
+import { openNext } from '../projects/open-next.ts'
 import { refused, type StudioWorkspace } from '../studio-workspace.ts'
 import { canvasProbe } from './probe-canvas-page.ts'
 
 /** Makes a project of a folder that the founder chooses, and starts to read a theme from its styles. */
 export async function importDesign(
-  { host, studioStore, workspaceSlug, workspaceStore: store }: StudioWorkspace,
+  workspace: StudioWorkspace,
   harness: () => string,
   readTheme: (imported: ImportedTheme) => void,
 ): Promise<ImportResult> {
+  const { host, studioStore, workspaceSlug, workspaceStore: store } = workspace
   if (!host.dialogs) throw new Error('File dialogs run on the Mac.')
   try {
     const sourceDir = await host.dialogs.importDirectory()
@@ -47,6 +49,8 @@ export async function importDesign(
       probe: canvasProbe(host.execute),
     })
     const { id: projectId } = set
+    const home = homePage(set.screens)
+    if (home) openNext(workspace, projectId, home.id)
     const files = importedThemeSourceFiles(store.workspacePath(projectId))
     if (files.length) readTheme({ setId: projectId, setName: set.name, files })
     const rules = store.workspacePath(projectId, 'CLAUDE.md')
@@ -62,6 +66,12 @@ export async function importDesign(
   } catch (error) {
     return refused(error)
   }
+}
+
+/** The page that a visitor of the site sees first; the list of its pages goes by their names. */
+function homePage(screens: readonly WorkspaceScreen[]): WorkspaceScreen | undefined {
+  const inFile = (name: RegExp) => screens.find(({ sourcePath }) => name.test(sourcePath))
+  return inFile(/^index\.html?$/i) ?? inFile(/^home\.html?$/i)
 }
 
 /** Whole pages are long: one after another, so that an import never fills the memory. */

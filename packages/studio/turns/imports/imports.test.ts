@@ -68,6 +68,18 @@ test('a chosen export becomes a project, whose theme is read in the background',
   })
 })
 
+test.each([
+  [['about.html', 'contact.html', 'Home.html', 'index.htm'], 'screen-index'],
+  [['Contact.html', 'Home.html'], 'screen-home'],
+])('an imported site with %j opens on %s', async (files, first) => {
+  const { importDesign, store, studio } = openImport(
+    Object.fromEntries(files.map(name => [name, `<p>${name}`])),
+  )
+  await importDesign()
+  const { id } = store.listSets()[0]!
+  expect((await studio.snapshot()).settings.activePages?.[id]).toBe(first)
+})
+
 test('a folder that is imported again makes a project of another name, under the same design’s', async () => {
   const { importDesign, store } = openImport({ 'index.html': '<p>Shop' })
   const results = [await importDesign(), await importDesign(), await importDesign()]

@@ -2,10 +2,8 @@ import { studioFailureMessage } from '@shared/studio/failure-message.ts'
 import { type GenerationResult, isDesignRequest } from '@shared/studio/generation.ts'
 import type { ConversationReceipt, ReviewStatus } from '@shared/studio/project.ts'
 import type { WorkspaceScreen } from '@shared/studio/screen.ts'
-import { quietly } from '../../workspace/files/durable.ts'
 import type { WorkspaceLoopResult } from '../loop/records.ts'
-import { studioSettings } from '../projects/snapshot.ts'
-import type { StudioWorkspace } from '../studio-workspace.ts'
+import { openNext } from '../projects/open-next.ts'
 import { storeAnswer } from './conversation.ts'
 import { earlierFaultsNote } from './earlier-faults.ts'
 import type { Tell, Turn, TurnDeps } from './turn.ts'
@@ -61,8 +59,8 @@ export function settleTurn(
       })
       deps.readProductTheme(set.id, tell)
       const pageId = newPageScreen(set.screens, setManifest.screens)
-      if (pageId && !isDesignRequest(turn.request.requestId))
-        quietly(() => openNext(deps.workspace, set.id, pageId))
+      // Whoever went elsewhere meanwhile comes back to what was drawn for them.
+      if (pageId && !isDesignRequest(turn.request.requestId)) openNext(deps.workspace, set.id, pageId)
       say({ type: 'workspace-done', reviewStatus })
       return { ok: true, ...(pageId && { pageId }) }
     }
@@ -86,12 +84,6 @@ function receiptOf(
     themeRevision: context.themeRevision,
     ...(timing && { timing: { ...timing, hostMs: Math.max(0, latencyMs - timing.authorMs) } }),
   }
-}
-
-/** Whoever went elsewhere meanwhile comes back to what was drawn for them. */
-function openNext({ studioStore }: StudioWorkspace, projectId: string, pageId: string) {
-  const { activePages } = studioSettings(studioStore.readSettings({}))
-  studioStore.patchSettings({ activePages: { ...activePages, [projectId]: pageId } })
 }
 
 /** The first screen of a page that the project didn't have. */
