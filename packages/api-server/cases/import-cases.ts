@@ -110,14 +110,15 @@ export async function importPage(
         settleShown(services, touch, place, conversation)
         return keepConversation(store, touch, place, conversation, { wakes })
       })
-      if (page.noCases?.length) closeNoCases(store, touch, place, page.noCases)
+      const hasCleared = !!page.noCases?.length && closeNoCases(store, touch, place, page.noCases)
       saveImport(store, place, {
         cursor: page.cursor ?? earlier?.cursor ?? null,
         is_part_way: page.more ? 1 : 0,
         last_error: null,
         ...(!page.more && { initial_scan_done: 1, last_completed_at: store.now().toISOString() }),
       })
-      if (!page.more && !wakes) lookIntoLatest(store, place)
+      // Its first looks may all have gone to what is no case.
+      if (!page.more && (!wakes || hasCleared)) lookIntoLatest(store, place)
       if (earlier?.last_error) touch({ workspaceId, entity: 'case' })
       return { imported: kept.length, more: page.more, skipped: false }
     })

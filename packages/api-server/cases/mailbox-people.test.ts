@@ -12,6 +12,8 @@ const { own, clock, made, listed, findCase, answer, use, sync, comes } = support
 const ann = 'Ann <ann@example.com>'
 const ada = 'ada@harbour.example'
 const form = { to: ada, subject: 'New message from your website' }
+/** Answers what went out elsewhere. */
+const confirmed = { head: ['In-Reply-To: <confirmed@shop.example>'] }
 const saidTo = async (customer: string) =>
   (await findCase(customer)).messages.map(({ author, writer, content }) => [writer ?? author, content])
 const waiting = async () => (await listed('needs_me')).map(({ customerRef }) => customerRef)
@@ -46,7 +48,8 @@ it('makes no case of what the founder labels so in Gmail, and hears whom that na
   notice.labels.push('NO case')
   await sync()
   expect(await waiting()).toEqual(['ann@example.com'])
-  comes('2', 'bob@example.com', 'Cancel it!', { head: ['In-Reply-To: <confirmed@shop.example>'] })
+  // A filter for orders also finds their answers.
+  comes('2', 'bob@example.com', 'Cancel it!', confirmed).labels.push('No case')
   await sync()
   expect(await saidTo('bob@example.com')).toEqual([['customer', 'Cancel it!']])
   asked.labels.push('No case')
@@ -57,6 +60,38 @@ it('makes no case of what the founder labels so in Gmail, and hears whom that na
   expect(await saidTo('ann@example.com')).toContainEqual(['customer', 'Or two?'])
 })
 
+it('hears whom the founder answers on such a notice, apart from others in its thread', async () => {
+  await use()
+  const notice = comes('1', ada, 'Ann: an order', { ...form, head: ['Reply-To: ann@example.com'] })
+  notice.labels.push('No case')
+  comes('1', ada, 'Bob: a crane?', { ...form, head: ['Reply-To: bob@example.com'] })
+  const answered = comes('1', ada, 'Is a green one all right?', { to: ann, answers: notice })
+  comes('1', ann, 'If it comes on Friday?', { answers: answered })
+  await sync()
+  expect(await saidTo('ann@example.com')).toEqual([
+    ['customer', 'Ann: an order'],
+    ['support', 'Is a green one all right?'],
+    ['customer', 'If it comes on Friday?'],
+  ])
+  expect(await saidTo('bob@example.com')).toEqual([['customer', 'Bob: a crane?']])
+  expect(await (await answer('It does.', 'ann@example.com')).approve()).toMatchObject({ status: 'Executed' })
+})
+
+it('hears whom the founder writes to on such a notice also from another address, and no colleague', async () => {
+  await use()
+  for (const [to, from] of [
+    ['ann@example.com', 'ann@work.example'],
+    ['packer@example.com', 'packer@example.com'],
+  ] as const) {
+    const notice = comes(to, ada, 'An order', { ...form, head: ['Reply-To: ann@example.com'] })
+    notice.labels.push('No case')
+    const written = comes(to, ada, 'On Friday?', { to, answers: notice })
+    comes(to, from, 'Yes.', { answers: written })
+  }
+  await sync()
+  expect((await listed()).map(({ latestMessage }) => latestMessage!.writer)).toEqual(['ann@work.example'])
+})
+
 it('closes what the founder labels so later, unless they began to answer or somebody else wrote there', async () => {
   await use()
   const names = ['notice', 'answered', 'drafted', 'mixed', 'ann']
@@ -64,10 +99,11 @@ it('closes what the founder labels so later, unless they began to answer or some
     comes(name, `${name}@example.com`, 'Order #4140'),
   )
   comes('mixed', 'mixed@example.com', 'Where is it?', { answers: mixed! })
+  const answering = comes('answering', 'answering@example.com', 'Where is it?', confirmed)
   await sync()
   await (await answer('It left today.', 'answered@example.com')).approve()
   await answer('It leaves today.', 'drafted@example.com')
-  for (const one of [notice, answered, drafted, mixed]) one!.labels.push('No case')
+  for (const one of [notice, answered, drafted, mixed, answering]) one!.labels.push('No case')
   await sync()
   const closed = async () => (await listed('resolved')).map(({ customerRef }) => customerRef)
   expect(await closed()).toEqual(['notice@example.com'])
@@ -82,9 +118,20 @@ it('closes what the founder labels so later, unless they began to answer or some
   expect(commands.filter(command => command.includes('FETCH'))).toEqual([])
 })
 
+it('has the support agent look at who wrote before the notices, once the label has closed these', async () => {
+  await use()
+  comes('ann', ann, 'Where is it?')
+  const notices = ['1', '2', '3', '4', '5'].map(name => comes(name, `${name}@example.com`, 'Order #4140'))
+  await sync()
+  expect((await findCase('ann@example.com')).investigation).toBeNull()
+  for (const notice of notices) notice.labels.push('No case')
+  await sync()
+  expect((await findCase('ann@example.com')).investigation).not.toBeNull()
+})
+
 it.each([
-  ['needs_reply', { verification: { status: 'needs_evidence' }, founderQuestions: ['Has it left?'] }, []],
   ['needs_work', { verification: { status: 'verified' }, reply: 'We are on it.' }, []],
+  ['waiting', { verification: { status: 'needs_evidence' } }, []],
   ['ready_to_close', { verification: { status: 'verified' } }, ['ann@example.com']],
 ])(
   'closes what a filter for orders labels later only where the support agent answers nobody: %s',
@@ -96,9 +143,11 @@ it.each([
     beginDueRuns(made.at.services.store)
     const executionId = (await findCase('ann@example.com')).investigation!.href!.split('/').at(-1)!
     await made.at.founder.claimRunnerWork({ executionId, deviceId: 'sample' })
+    asked.labels.push('No case')
+    // Nobody knows yet what it will find.
+    await sync()
     const input = { summary: 'About an order.', nextStep: 'See to it.', disposition, ...more }
     await made.at.founder.callRunnerTool({ executionId, callId: randomUUID(), name: 'report_case', input })
-    asked.labels.push('No case')
     await sync()
     expect((await listed('resolved')).map(({ customerRef }) => customerRef)).toEqual(closed)
   },

@@ -2,7 +2,7 @@
 // whose forms look alike, and one customer may go on in another thread. So each letter belongs where the letters do that it
 // names, on record or in the mailbox, and only one that names none is sorted by who wrote it.
 import { isSameAddress, oneAddress } from '../integrations/gmail/email-address.ts'
-import type { Letter } from '../integrations/gmail/letter.ts'
+import { isNotice, type Letter } from '../integrations/gmail/letter.ts'
 import { hasFile, readWords } from '../integrations/gmail/letter-words.ts'
 import { findThreads, inOrder } from '../integrations/gmail/letters.ts'
 import type { Mailbox } from '../integrations/gmail/open-mailbox.ts'
@@ -36,12 +36,15 @@ export async function readTalks(
   let talks: Talk[] = []
   for (let wanted = [...threads]; wanted.length; ) {
     for (const thread of wanted) seen.add(thread)
-    // What the founder labelled as no case is as good as not there, unless it has one, or goes on in one: a filter for orders
-    // also finds “Where is my order?”. Whom a shop's notice names may write in its thread.
-    const found = (await findThreads(mailbox, wanted)).filter(
-      ({ id, by, answers, isNoCase }) => !isNoCase || by === 'us' || [id, ...answers].some(record.talkWith),
-    )
-    letters = inOrder([...letters, ...found])
+    const found = await findThreads(mailbox, wanted)
+    const answered = new Set(found.flatMap(({ by, answers }) => (by === 'us' ? answers : [])))
+    // A notice is as good as not there, unless it has a case, or the founder answered whom it names.
+    const counts = (letter: Letter) =>
+      !isNotice(letter) ||
+      letter.by === 'us' ||
+      record.talkWith(letter.id) ||
+      (answered.has(letter.id) && !isSameAddress(letter.from.address, letter.writer))
+    letters = inOrder([...letters, ...found.filter(counts)])
     talks = talksOf(letters, record)
     wanted = [...new Set(talks.flatMap(({ known }) => known?.threads ?? []))].filter(id => !seen.has(id))
   }
@@ -50,10 +53,20 @@ export async function readTalks(
     if (
       talk.letters.length &&
       !isBackInSales(talk) &&
-      (talk.known || (talk.letters.some(isNew) && isCustomers(talk, record)))
+      (talk.known || (talk.letters.some(one => isNew(one) && begins(one, talk)) && isCustomers(talk, record)))
     )
       conversations.push(await conversationOf(mailbox, talk, record))
   return conversations
+}
+
+/** Where a notice comes first, only whom it names makes a case, or who answers what the company wrote to them. */
+function begins({ writer, answers }: Letter, { letters }: Talk): boolean {
+  const [first] = letters
+  if (!first || !isNotice(first) || first.by === 'us') return true
+  const isNamed = (address: string) => isSameAddress(address, first.from.address)
+  return (
+    isNamed(writer) || letters.some(({ id, by, to }) => id === answers[0] && by === 'us' && to.some(isNamed))
+  )
 }
 
 /**

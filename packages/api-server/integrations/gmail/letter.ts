@@ -37,13 +37,16 @@ export interface Letter {
   answers: string[]
   /** A machine says that a letter did not arrive. */
   isBounce: boolean
-  /** The founder labelled it as no case. */
+  /** It has the founder's label for what is no case. See `isNotice`. */
   isNoCase: boolean
   /** None where its parts can't be told. */
   structure: MessageStructureObject | undefined
   /** Where the mailbox keeps it. */
   place: { folder: string; uid: number }
 }
+
+/** What the founder calls no case. An answer never is: a filter for orders also finds “Re: Your order”. */
+export const isNotice = ({ isNoCase, answers }: Letter) => isNoCase && !answers.length
 
 export const HEAD = {
   envelope: true,

@@ -6,7 +6,7 @@ import { useAttempt } from '../../../lib/attempt.ts'
 import { counted } from '../../../lib/counted.ts'
 import { formatDateTime } from '../../../lib/dates.ts'
 
-const STAYS_OUT = `Newsletters, answers to what you wrote first, and letters that a Gmail filter labels “${NO_CASE}” stay out. If the label comes later, their cases close, unless you or the support agent mean to answer.`
+const STAYS_OUT = `Newsletters and answers to what you wrote first stay out. So does what a Gmail filter labels “${NO_CASE}”, such as a shop’s notices of orders: have it look for their sender and for words in quotation marks that no customer writes, such as "placed by". If the label comes later, their cases close, unless you or the support agent mean to answer.`
 
 /** Customers' conversations, where a source has them. */
 export function SupportSetting({ source }: { source: 'company-mcp' | 'gmail' }) {
