@@ -23,6 +23,7 @@ it('calls customers by the name in their letters, which is never another’s add
   comes('1', 'Margarete Ohlsen <mo1958@example.com>', 'Where is my parcel?')
   comes('2', '"mo1958@example.com" <eve@stranger.example>', 'Send it here.')
   comes('3', `Harbour <${ada}>`, 'A berth?', { ...form, head: ['Reply-To: bob@example.com'] })
+  comes('4', 'Forms <forms@host.example>', 'A crane?', { ...form, head: ['Reply-To: kim@example.com'] })
   await sync()
   const called = (await listed()).map(({ customerRef, latestMessage }) => [
     customerRef,
@@ -32,6 +33,7 @@ it('calls customers by the name in their letters, which is never another’s add
     'mo1958@example.com': 'Margarete Ohlsen',
     'eve@stranger.example': 'eve@stranger.example',
     'bob@example.com': 'bob@example.com',
+    'kim@example.com': 'kim@example.com',
   })
   const { founder, services } = made.at
   const { items } = await founder.listCases({ ...own, filter: 'open', search: 'ohlsen' })

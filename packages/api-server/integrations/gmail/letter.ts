@@ -144,8 +144,8 @@ function correspondentOf(told: Told): Person {
   if (!wanted?.address) return writer
   const name = withSigns(wanted.name ?? '')
   if (isSameAddress(wanted.address, writer.address)) return { ...writer, name: writer.name || name }
-  // What a form calls itself is nobody's name.
-  const isForms = isCompanys(writer.address, told.own) || isMachines(writer.address)
+  // What a form calls itself is nobody's name. Not every address tells that it is one, but none answers a letter.
+  const isForms = !told.answers.length || isCompanys(writer.address, told.own) || isMachines(writer.address)
   return { address: wanted.address.toLowerCase(), name: name || (isForms ? '' : writer.name) }
 }
 
