@@ -22,7 +22,7 @@ type BoardRow = Omit<
 
 /**
  * “Posters are up, let’s wait and see who calls.” Where either side asked something, nothing was agreed on; where an agent
- * has worked on something upon such words, it should have gone on.
+ * has worked on something upon such words, or was at work then, it should have gone on.
  */
 const RESTS_AS_AGREED = `r.status = 'Completed'
   AND EXISTS (SELECT 1 FROM messages WHERE conversation_id = c.id AND run_id = r.id AND user_id IS NOT NULL)
@@ -30,7 +30,10 @@ const RESTS_AS_AGREED = `r.status = 'Completed'
   AND NOT EXISTS (SELECT 1 FROM conversation_events WHERE conversation_id = c.id AND resource_type = 'artifact'
     AND created_at >= r.created_at)
   AND NOT EXISTS (SELECT 1 FROM work_items WHERE mission_id = c.id AND is_task = 1 AND updated_at >= r.created_at
-    AND document ->> 'executor' IS NOT 'founder')`
+    AND document ->> 'executor' IS NOT 'founder')
+  AND NOT EXISTS (SELECT 1 FROM actions WHERE mission_id = c.id AND created_at >= r.created_at)
+  AND NOT EXISTS (SELECT 1 FROM conversations b JOIN runs own ON own.conversation_id = b.id
+    WHERE b.initiative_id = c.id AND own.finished_at >= r.created_at)`
 
 /** Initiatives, and the talks around them that readers tell apart by surface; the last changed first. */
 export function missionBoard(store: Store, workspaceId: string): MissionSummary[] {

@@ -128,6 +128,20 @@ it('tells who writes the brief of a plan that nobody goes on with', async () => 
     await agent.ends(sessionId)
     expect(told()).toContain(`(/initiatives/${sessionId}): say how to go on`)
   }
+  await founder.steerMission({ sessionId, content: 'Go on.' })
+  await agent.reports(sessionId, calls('propose_build', { taskId: task!.taskId }))
+  await agent.ends(sessionId)
+  const [build] = await founder.listDecisionQueue({ workspaceSlug })
+  if (build?.kind !== 'action') throw new Error('No Build waits.')
+  const { id, actionHash } = build
+  await founder.decideAction({ actionId: id, decision: 'reject', expectedActionHash: actionHash })
+  expect(told()).toContain(`(/initiatives/${sessionId}): say how to go on`)
+  const begun = { missionId: sessionId, taskId: task!.taskId, objective: 'Count the berths' }
+  const { sessionId: buildId } = await founder.startBuildSession({ workspaceSlug, ...begun })
+  await founder.steerMission({ sessionId, content: 'Have it count the small ones, too.' })
+  await agent.ends(sessionId)
+  await founder.stopMission({ sessionId: buildId })
+  expect(told()).toContain(`(/initiatives/${sessionId}): say how to go on`)
   await close()
 })
 
