@@ -21,7 +21,14 @@ import { MaybeSent } from './MaybeSent.tsx'
 import styles from './Sales.module.css'
 import { DueChip, FitBadge, StageChip } from './SalesMarks.tsx'
 import { SendDraft } from './SendDraft.tsx'
-import { canMarkNoResponse, type Lead, lastSent, latestReply, type Pipeline } from './sales-view.ts'
+import {
+  canMarkNoResponse,
+  type Lead,
+  lastSent,
+  latestReply,
+  type Pipeline,
+  unansweredWords,
+} from './sales-view.ts'
 
 interface LeadDrawerProps {
   lead: Lead
@@ -59,7 +66,7 @@ export function LeadDrawer(props: LeadDrawerProps) {
   const draft = document?.activities.find(({ kind }) => kind === 'draft')
   const email = document?.email ?? lead.email
   const why = document?.notes || lead.note
-  const reply = latestReply(lead)
+  const reply = (document && unansweredWords(document)) || latestReply(lead)
   const canWrite = document && !draft && (won ? lead.unansweredReply : isOpen && lead.stageId !== 'found')
   const facts: [string, ReactNode][] = [
     ['Company', document?.company ?? lead.company],

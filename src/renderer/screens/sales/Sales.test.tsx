@@ -150,8 +150,9 @@ test.each(['replied', 'won'])('who answered once %s is written to from the drawe
 test('who was written to shows it, and the way to the next message stands before everything else', async () => {
   const at = '2026-03-01T12:00:00Z'
   const sent = { id: 's', kind: 'sent' as const, subject: 'Berths', text: 'Hello', at }
-  const lead = salesLeadSummary({ id: 'a', title: 'Ada', stageId: 'replied', lastReply: 'Gladly' })
-  const document = { ...emptySalesLead(at), title: 'Ada', stageId: 'replied', activities: [sent] }
+  const replies = ['Gladly', 'How much?'].map(text => ({ id: text, kind: 'reply' as const, text, at }))
+  const lead = salesLeadSummary({ id: 'a', title: 'Ada', stageId: 'replied', lastReply: 'How much?' })
+  const document = { ...emptySalesLead(at), title: 'Ada', stageId: 'replied', activities: [sent, ...replies] }
   renderScreen(
     <Sales />,
     {
@@ -162,7 +163,7 @@ test('who was written to shows it, and the way to the next message stands before
   )
   const write = await screen.findByRole('link', { name: 'Write a message' })
   expect(screen.getByText(/^Sent .* · Berths$/)).toBeVisible()
-  const reply = within(await drawer('Ada')).getByText('Gladly')
+  const reply = within(await drawer('Ada')).getByText(/^Gladly\s+How much\?$/)
   expect(write.compareDocumentPosition(reply)).toBe(Node.DOCUMENT_POSITION_FOLLOWING)
 })
 

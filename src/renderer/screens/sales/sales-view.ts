@@ -14,6 +14,13 @@ export const latestReply = ({ lastReply, unansweredReply, sentAt, notDelivered }
     ? `${notDelivered ?? `Answered ${formatDate(sentAt.at(-1)!)}`} · ${lastReply}`
     : (lastReply ?? notDelivered ?? null)
 
+/** All that they wrote since they were last answered: many send several short messages. */
+export const unansweredWords = ({ activities }: Pick<SalesLead, 'activities'>) =>
+  activities
+    .slice(activities.findLastIndex(({ kind }) => kind === 'sent') + 1)
+    .flatMap(({ kind, text }) => (kind === 'reply' ? text : []))
+    .join('\n\n')
+
 /** When the last message went out, and about what. */
 export function lastSent({ activities }: Pick<SalesLead, 'activities'>): string | null {
   const sent = activities.findLast(({ kind }) => kind === 'sent')
