@@ -21,7 +21,7 @@ interface Initiative {
   buildsAwaitingReply: Named[]
   tasks: { total: number; done: number; waiting: number; blocked: number } | null
   ownTasks: Named[]
-  tasksInReview: Named[]
+  tasksInReview: (Named & { buildId: string | null })[]
   pendingPrompts: number
   designJobs: { jobId: string; title: string; status: string; summary: string | null }[]
 }
@@ -140,7 +140,12 @@ function waitsIn(
             ? 'A task is in review and waits on you.'
             : `${tasks.waiting} tasks are in review and wait on you.`,
         actionLabel: 'Review',
-        parts: row.tasksInReview.map(task => ({ ...task, href: taskPage(task), actionLabel: 'Open task' })),
+        // What a Build made is seen and accepted there, with all that belongs to the task.
+        parts: row.tasksInReview.map(({ buildId, ...task }) =>
+          buildId
+            ? { ...task, href: `/build/${buildId}`, actionLabel: 'Open Build' }
+            : { ...task, href: taskPage(task), actionLabel: 'Open task' },
+        ),
       }),
     ...row.ownTasks.map(task =>
       waits(place, 'task', `do their own task “${task.title}”`, {

@@ -1,5 +1,6 @@
 import { buildsAwaitingReply } from '../builds/initiative-builds.ts'
 import { unfinishedBefore } from '../builds/may-begin.ts'
+import { openBuildOf } from '../builds/one-at-a-time.ts'
 import { nameOf } from '../conversations/conversation.ts'
 import { linksByConversation } from '../conversations/links.ts'
 import type { MissionLink } from '../conversations/records.ts'
@@ -92,7 +93,10 @@ export function missionBoard(store: Store, workspaceId: string): MissionSummary[
       .map(build => ({ id: build.id, title: nameOf(build) })),
     tasks: tasks.get(row.id) ?? null,
     ownTasks: namedIn(row, own),
-    tasksInReview: namedIn(row, inReview),
+    tasksInReview: namedIn(row, inReview).map(task => ({
+      ...task,
+      buildId: openBuildOf(store, task.id) ?? null,
+    })),
     pendingPrompts: prompts.get(row.id) ?? 0,
     pendingDecisions: decisions.get(row.id) ?? 0,
     lastReply: row.lastReply && firstLine(row.lastReply),

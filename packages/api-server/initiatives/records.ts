@@ -52,7 +52,8 @@ export interface MissionSummary extends MissionIdentity {
   tasks: TaskProgress | null
   /** Those of the approved plan that the founder does, and can do now. */
   ownTasks: { id: string; title: string }[]
-  tasksInReview: { id: string; title: string }[]
+  /** With the Build that awaits the verdict, if one made it. */
+  tasksInReview: { id: string; title: string; buildId: string | null }[]
   pendingPrompts: number
   pendingDecisions: number
   lastReply: string | null

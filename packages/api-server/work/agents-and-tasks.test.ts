@@ -237,7 +237,9 @@ it('lets the agent go on from what the founder accepted while a Build waits whos
   await at.agent.ends(buildId)
   expect(await documentOf(page)).toMatchObject({ status: 'in_review' })
   const board = await at.founder.listMissionBoard(own())
-  expect(board.find(({ id }) => id === missionId)?.tasksInReview).toEqual([{ id: page, title: 'Page' }])
+  expect(board.find(({ id }) => id === missionId)?.tasksInReview).toEqual([
+    { id: page, title: 'Page', buildId },
+  ])
   await saved({ taskId: ad, fields: { status: 'in_review' } })
   for (const _turn of [1, 2]) await at.agent.ends(missionId)
   await founderWrites(ad, { status: 'done', completionSummary: 'Good' })

@@ -142,10 +142,15 @@ it('names what lasts until it is mended', async () => {
 })
 
 it('does not say that nothing waits above a task that does', async () => {
-  const tasks = { total: 1, done: 0, waiting: 1, blocked: 0 }
-  home({ listMissionBoard: [missionSummary({ tasks, tasksInReview: [{ id: 't1', title: 'Letter' }] })] })
-  expect(await screen.findByText('A task is in review and waits on you.')).toBeVisible()
+  const tasks = { total: 2, done: 0, waiting: 2, blocked: 0 }
+  const tasksInReview = [
+    { id: 't1', title: 'Letter', buildId: null },
+    { id: 't2', title: 'Page', buildId: 'b1' },
+  ]
+  home({ listMissionBoard: [missionSummary({ tasks, tasksInReview })] })
+  expect(await screen.findByText('2 tasks are in review and wait on you.')).toBeVisible()
   expect(screen.getByRole('link', { name: 'Letter: Open task' })).toHaveAttribute('href', '/product/t1')
+  expect(screen.getByRole('link', { name: 'Page: Open Build' })).toHaveAttribute('href', '/build/b1')
   await waitFor(() => expect(screen.queryByText('Loading decisions…')).toBeNull())
   expect(screen.queryByText('Nothing waiting on you.')).toBeNull()
 })
