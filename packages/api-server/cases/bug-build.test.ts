@@ -158,6 +158,17 @@ it('builds a bug that was only suspected at first, once and by the verified word
   expect(await founder.listWorkItems(own)).toHaveLength(1)
 })
 
+it('makes a task of what the founder had ranked while it was only suspected', async () => {
+  const { productWorkItem } = await look('Ida', 'Harbour', 'suspected_bug')
+  const [{ id: recordId, document }] = (await founder.listWorkItems(own)) as [WorkItem]
+  const ranked = { ...document, priority: 'urgent' as const }
+  await founder.saveWorkItem({ ...own, recordId, expectedRevision: document.revision, document: ranked })
+  await lookAgain({ conversation: 'Bo', title: 'Doubled', workItemId: productWorkItem!.id }, 'verified_bug')
+  expect(await founder.listWorkItems(own)).toMatchObject([
+    { document: { kind: 'task', title: 'Harbour', priority: 'urgent' } },
+  ])
+})
+
 it('follows the bug that it mends: its words before it is approved, and its end', async () => {
   await addFolder()
   await investigate('Berths', 'verified_bug')

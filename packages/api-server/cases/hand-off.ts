@@ -135,6 +135,9 @@ export function handOff(services: Services, accountId: string, touch: Touch, fou
             : { evidence: [evidenceOf(store, row)] }),
         },
       })
+    // The founder's words stay, but it is a bug by now, whose Build needs no initiative.
+    else if (isBug && document.kind === 'opportunity' && !document.missionId && !document.parentId)
+      saveWork(store, touch, { workspaceId: row.workspace_id, id, fields: { kind: 'task' } })
   } catch (cause) {
     if (cause instanceof Refusal) return { productHandoffError: cause.message }
     throw cause
