@@ -6,12 +6,14 @@ import { requireCurrent, seenRevision } from '../store/current.ts'
 import { madeId } from '../store/record-id.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
+import { openRun, speak } from '../turns/speak.ts'
 import { candidatesOf } from './candidates.ts'
 import { rendersOf } from './renders.ts'
 import { reviewsOf, type SavedReview, saveReview, unmet } from './reviews.ts'
 import { briefOf, changeRun, findRun } from './run.ts'
 
 const CONFIRMED = 'Owner confirmed by watching or listening to the saved media.'
+const GO_ON = 'The founder watched the footage and confirmed what you had left open. Go on from there.'
 
 /**
  * The founder watched and listened. Only what was left open becomes a pass, and only by a tick of this very review; what
@@ -55,6 +57,9 @@ export const confirmCreativeReview = inWorkspace
           decision: 'satisfactory',
         }),
       )
+      // Its agent may still be saying that it waits for this: resumed only now, it would never hear.
+      if (stage === 'footage' && openRun(store, runId))
+        speak(store, touch, runId, { userId: null, content: GO_ON }, 'production')
       touch({ workspaceId: workspace.id, entity: 'mission', id: runId })
     }),
   )

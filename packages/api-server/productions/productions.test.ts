@@ -518,6 +518,33 @@ it('takes the founder’s word for what was left open alone, and for the video t
   await expect(confirm(seen)).rejects.toThrow('changed since it was reviewed')
 })
 
+it('goes on with what the founder confirmed while its agent still said that it waits for that', async () => {
+  const { founder, agent, workspaceSlug } = work
+  const { runId, run, projectId, sceneId } = await planned()
+  const mediaId = await film()
+  const scenes = [{ ...scene, id: sceneId, selectedMediaId: mediaId }]
+  const findings = ['seen', 'heard'].map(criterionId => ({
+    criterionId,
+    verdict: 'unknown',
+    note: 'Watch it.',
+  }))
+  await agent.reports(
+    runId,
+    calls('save_candidate', { projectId, title: 'Dawn', script: '', scenes }),
+    calls('review_video', { projectId, stage: 'footage', findings }),
+  )
+  const { findings: reviews, revision } = await run()
+  await founder.confirmCreativeReview({
+    workspaceSlug,
+    review: reviews[0]!,
+    expectedRunRevision: revision,
+    confirmedCriterionIds: ['seen', 'heard'],
+  })
+  await founder.resumeCreativeRun({ workspaceSlug, runId, expectedRevision: revision })
+  await agent.ends(runId)
+  expect((await run()).state).toBe('reviewing')
+})
+
 it('begins nothing while it is paused', async () => {
   const { founder, workspaceSlug } = work
   const { runId, run } = await started()
