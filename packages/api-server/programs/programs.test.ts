@@ -1120,6 +1120,21 @@ it('begins no film while one waits to be watched', async () => {
   expect(await runsOf(id)).toHaveLength(2)
 })
 
+it('begins the next film though the founder changed the last one, and tells no brief otherwise', async () => {
+  const { id } = await activated()
+  await pass(DAY)
+  const [run] = await runsOf(id)
+  await finish(run!.id)
+  const { id: projectId, document } = (await runsOf(id))[0]!.candidates[0]!
+  const change = { expectedRevision: document.revision, document: { ...document, script: 'Look twice.' } }
+  await at.founder.saveVideoProject({ ...own, projectId, ...change })
+  const { text } = companySituation(at.services.store, { workspace_id: workspaceId } as ConversationRow)!
+  expect(text).toContain('It was changed since this cut was made.')
+  expect(text).not.toContain('begins no other film')
+  await pass(7 * DAY)
+  expect(await runsOf(id)).toHaveLength(2)
+})
+
 it('makes one film of a Monday that comes twice, and goes on after its last topic', async () => {
   const active = await activated()
   await pass(DAY)

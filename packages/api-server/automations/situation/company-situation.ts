@@ -4,6 +4,7 @@ import { missionBoard } from '../../initiatives/board.ts'
 import type { MissionSummary } from '../../initiatives/records.ts'
 import { toldVerdict } from '../../outcomes/outcomes.ts'
 import type { CreativeRun } from '../../productions/records.ts'
+import { openReview } from '../../productions/reviews.ts'
 import { restingRuns } from '../../productions/run-record.ts'
 import { filmsToPost } from '../../programs/films-to-post.ts'
 import { waitingLeads } from '../../sales/due-leads.ts'
@@ -105,10 +106,10 @@ export const companySituation: GivenSource = (store, conversation) => {
 const list = (title: string, lines: string[]) =>
   lines.length ? `${title}:\n${lines.map(line => `- ${line}`).join('\n')}` : `${title}: nothing.`
 
-const restsFor = ({ id, brief, nextAction, lastError, lastReply, programId }: CreativeRun) =>
+const restsFor = ({ id, brief, nextAction, lastError, lastReply, programId, ...run }: CreativeRun) =>
   [
     `[${brief.title}](/video/runs/${id}): ${nextAction ?? lastError ?? 'Resume the production, or pause it.'}`,
-    nextAction && programId && 'Its series begins no other film before.',
+    programId && openReview(run.findings, run.candidates) && 'Its series begins no other film before.',
     lastReply && `Its agent last said: ${lastReply.slice(0, 200)}`,
   ]
     .filter(Boolean)
