@@ -51,9 +51,11 @@ export interface BannerContext {
 /** These rooms show the one item that their query names. */
 const SHOWS_ONE_ITEM = /^\/(operations\/cases|initiatives|missions)\//
 
-/** A lead's own page shows all that stands beside the list. */
+/** A lead's own page shows all that stands beside the list; the address of Design may name the project that it opened. */
 export const isAt = (pathname: string, route: string) =>
-  pathname === route || pathname === route.replace('/sales?lead=', '/sales/')
+  pathname === route ||
+  pathname === route.replace('/sales?lead=', '/sales/') ||
+  (route === '/design' && pathname.startsWith('/design?'))
 
 export function isOpen(pathname: string, route: string): boolean {
   if (isAt(pathname, route)) return true
