@@ -10,7 +10,7 @@ const MOST = 50
 export const readAssets = agentTool({
   name: 'read_assets',
   description:
-    'Look through the company’s pictures, films and recordings: the newest first, or those with a word in their title, description or tag. Their mediaId is what posts and videos take. Only the founder adds files: with “+ Add files” under Assets, pictures also by attaching them to a message, and sound only with “Import media” in a video’s manual editor.',
+    'Look through the company’s pictures, films and recordings: the newest first, or those with a word in their title, description or tag. Their mediaId is what posts and videos take. Only the founder adds files: with “+ Add files” under Assets, which stands in no sidebar: “Assets” in the search field at the top leads there. They can also attach pictures to a message; sound comes only with “Import media” in a video’s manual editor.',
   readOnly: true,
   input: z.object({
     search: z.string().trim().max(200).default(''),
