@@ -22,10 +22,12 @@ export interface AddFilesProps {
   tooltip: string
   /** Of each file as soon as it is in the library. */
   onAdded?(file: { id: string; mimeType: string }): void
+  /** For what must not be sent without them. */
+  onAdding?: ((adding: boolean) => void) | undefined
 }
 
 /** Brings the founder's own images and videos into the library, from where they are looked for. */
-export function AddFiles({ tooltip, onAdded }: AddFilesProps) {
+export function AddFiles({ tooltip, onAdded, onAdding }: AddFilesProps) {
   const upload = useScreenshotUpload()
   const { retry: readAgain } = useCreativeLibrary()
   const isHere = useScope()
@@ -44,6 +46,7 @@ export function AddFiles({ tooltip, onAdded }: AddFilesProps) {
     const stillHere = isHere()
     const shown = files.filter(hasPreview)
     setAdding(true)
+    onAdding?.(true)
     setFailure(shown.length < files.length ? SAVE_AS_JPEG : null)
     try {
       for (const file of shown) {
@@ -54,6 +57,7 @@ export function AddFiles({ tooltip, onAdded }: AddFilesProps) {
       setFailure(failureMessage(cause, 'The file could not be added.'))
     } finally {
       setAdding(false)
+      onAdding?.(false)
       void readAgain()
     }
   }

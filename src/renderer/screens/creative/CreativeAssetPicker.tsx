@@ -9,7 +9,7 @@ import { Failed } from '../../components/ReadState.tsx'
 import { Tabs } from '../../components/Tabs.tsx'
 import words from '../../components/words.module.css'
 import { formatDateTime } from '../../lib/dates.ts'
-import { AddFiles } from './AddFiles.tsx'
+import { AddFiles, type AddFilesProps } from './AddFiles.tsx'
 import { AssetThumb } from './AssetThumb.tsx'
 import styles from './picker.module.css'
 
@@ -20,7 +20,7 @@ const KINDS = [
 ] as const
 type Kind = (typeof KINDS)[number]['value']
 
-export interface CreativeAssetPickerProps {
+export interface CreativeAssetPickerProps extends Pick<AddFilesProps, 'onAdding'> {
   assets: MediaRecord[]
   /** In the order in which they were chosen. */
   selectedIds: string[]
@@ -52,6 +52,7 @@ export function CreativeAssetPicker(props: CreativeAssetPickerProps) {
         <AddFiles
           tooltip="Add files to the library and choose them here"
           onAdded={({ id }) => !isFull && onChange([...selectedIds, id])}
+          onAdding={props.onAdding}
         />
         <Button size="small" aria-expanded={open} onClick={() => setOpen(!open)}>
           {open ? 'Done choosing' : 'Choose assets'}

@@ -66,11 +66,13 @@ export function BriefComposer({ onCreated }: { onCreated(runId: string): void })
   // One for all tries: what a lost answer already made isn't made again.
   const [requestKey, setRequestKey] = useState(() => crypto.randomUUID())
   const [submitting, setSubmitting] = useState(false)
+  // Without the founder's own footage, its agent would ask for paid takes.
+  const [adding, setAdding] = useState(false)
   const [error, setError] = useState<string | null>(null)
   const change = (changed: Partial<typeof EMPTY>) => draft.write({ ...fields, ...changed })
   const written = [fields.title, fields.audience, fields.message, fields.criterion]
   const isComplete = written.every(text => text.trim())
-  const isBusy = submitting || busy
+  const isBusy = submitting || busy || adding
 
   async function submit(event: FormEvent) {
     event.preventDefault()
@@ -166,6 +168,7 @@ export function BriefComposer({ onCreated }: { onCreated(runId: string): void })
           assets={library.assets}
           selectedIds={fields.referenceMediaIds}
           onChange={referenceMediaIds => change({ referenceMediaIds })}
+          onAdding={setAdding}
           title="Reference images and footage"
           description="Optional footage and images to use or match."
           loading={library.loading}

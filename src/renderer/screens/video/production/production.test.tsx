@@ -194,6 +194,7 @@ describe('a brief', () => {
     await userEvent.upload(await screen.findByLabelText('Add images or a video'), file)
     for (const label of ['Video name', 'Audience', 'Main message'])
       await userEvent.type(screen.getByLabelText(label), 'Words')
+    expect(screen.getByRole('button', { name: 'Create brief and start' })).toBeDisabled()
     arrive()
     await screen.findByRole('button', { name: '+ Add files' })
     await userEvent.click(screen.getByRole('button', { name: 'Create brief and start' }))
