@@ -230,6 +230,11 @@ it('lets no automation write over the founder’s letter, and keeps it when they
   expect(activities).toMatchObject([{ kind: 'draft', text: 'Two' }])
   const mine = { ...lead, revision, activities: [{ ...activities[0]!, text: 'Two, as I say it' }] }
   await at.founder.saveSalesRecord({ ...own, recordId, expectedRevision: revision, document: mine })
+  // Who presses an answer on a card asks for no other letter.
+  const input = { questions: [{ question: 'Who signs?' }] }
+  const asks = { kind: 'prompt', id: 'signs', asks: 'question', toolName: 'Ask', input } as const
+  await at.agent.reports(conversationId, asks)
+  await at.founder.answerRunPrompt({ id: 'signs', decision: 'allow', answers: { 'Who signs?': 'Ada' } })
   const refused = await at.agent
     .reports(conversationId, draft('Three'))
     .catch((cause: Error) => cause.message)

@@ -11,7 +11,7 @@ import {
   salesLead,
 } from '@quorvane/operating-contracts'
 import { z } from 'zod'
-import { hasFounderSpoken } from '../conversations/conversation.ts'
+import { hasFounderWritten } from '../conversations/conversation.ts'
 import { agentTool, type ToolUse } from '../host-tools/agent-tool.ts'
 import { outward } from '../host-tools/outward-words.ts'
 import { ourPlatform } from '../integrations/zernio/words.ts'
@@ -149,7 +149,7 @@ export const saveLeadTool = agentTool({
           'The present draft may have gone out. The founder must look into Gmail first.',
         )
       const before = draft && lead.activities.find(isFounders)
-      if (before && !hasFounderSpoken(store, use.conversation))
+      if (before && !hasFounderWritten(store, use.conversation))
         throw new Refusal('CONFLICT', 'The founder is writing this message already. Leave out the draft.')
       const written = (kind: SalesActivity['kind'], words: { subject?: string; text: string }) => ({
         id: randomUUID(),
