@@ -134,17 +134,20 @@ describe.each(ENGINES)('%s', engine => {
   })
 })
 
-it('brings Codex an answer that comes after its last word', async () => {
+it('brings Codex an answer that comes after its last word, and the founder’s file right behind it', async () => {
   agents.model.on('Paint it', {
     tool: 'request_user_input_async',
     input: { questions: [{ title: 'Which colour?', options: ['Red', 'Blue'] }] },
   })
-  agents.model.on('Which colour?', { say: 'Blue it is.' })
+  agents.model.on('Which colour?', { say: 'Blue it is.', after: 1000 }, ({ said }) => ({
+    say: `Heard: ${said.at(-1)}`,
+  }))
   const { ended, events, prompts } = playTurn(agents, 'codex', {
     say: 'Paint it',
-    async answer() {
+    async answer(_, turn) {
       await vi.waitFor(() => expect(eventsOf(events, 'text').at(-1)?.text).toBe('Done.'), 60_000)
       await new Promise(done => setTimeout(done, 300))
+      setTimeout(() => void turn.steer({ id: randomUUID(), text: 'Like this photo', attachments: [] }))
       return { decision: 'allow', answers: { 'Which colour?': 'Blue' } }
     },
   })
@@ -152,7 +155,7 @@ it('brings Codex an answer that comes after its last word', async () => {
   expect(prompts).toMatchObject([
     { asks: 'question', input: { questions: [{ options: [{ label: 'Red' }, {}] }] } },
   ])
-  expect(eventsOf(events, 'text').at(-1)?.text).toBe('Blue it is.')
+  expect(eventsOf(events, 'text').at(-1)?.text).toBe('Heard: Like this photo')
   // It stands there as the call that asks, and not once more as a message.
   expect(JSON.stringify(eventsOf(events, 'text'))).not.toContain('Which colour?')
   expectInRoom(events, 'Which colour?', 'Blue')

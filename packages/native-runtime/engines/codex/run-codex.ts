@@ -1,5 +1,6 @@
 // One turn of Codex, through its app server. What the founder sees as one turn can be several of Codex's: it may end
 // its own while a question is still open, and goes on with the answer.
+import { EventEmitter, once } from 'node:events'
 import type { AgentEnd, AgentMessage } from '../engine.ts'
 import type { RunEngine } from '../engine-run.ts'
 import { failed, otherFailure } from '../failure.ts'
@@ -15,10 +16,9 @@ import { begin, openThread } from './thread.ts'
 export const runCodex: RunEngine = (turn, { emit, ask }) => {
   let thread = ''
   let running: string | undefined
-  let work: () => void
-  const working = new Promise<void>(resolve => {
-    work = resolve
-  })
+  /** Codex answers that it begins before it takes more words. */
+  let isBeginning = true
+  const turns = new EventEmitter()
   let limits: RateLimits | undefined
   let openQuestions = 0
   let finish: (end: AgentEnd) => void
@@ -52,7 +52,8 @@ export const runCodex: RunEngine = (turn, { emit, ask }) => {
       case 'turn/started':
         if (told.params.threadId !== thread) break
         running = told.params.turn.id
-        work()
+        isBeginning = false
+        turns.emit('started')
         break
       case 'turn/completed':
         if (told.params.threadId !== thread) break
@@ -67,14 +68,16 @@ export const runCodex: RunEngine = (turn, { emit, ask }) => {
     openQuestions++
     const text = await answerLater({ ask, emit }, item.id, item.questions).catch(() => '')
     const message = { text, attachments: [] }
-    if (text && !(await steer(message))) await begin(server, turn, thread, message)
+    if (text && !(await steer(message))) {
+      isBeginning = true
+      await begin(server, turn, thread, message)
+    }
     openQuestions--
     if (!text && !running) finish({ kind: 'completed' })
   }
 
   async function steer(message: AgentMessage) {
-    // Codex answers that it begins before it takes more words.
-    await Promise.race([working, finished, server.closed])
+    if (isBeginning) await Promise.race([once(turns, 'started'), finished, server.closed])
     if (!running) return false
     const input = await userInput(message)
     const steered = server.call('turn/steer', {
