@@ -128,6 +128,14 @@ it('tells of a private message while nobody looks, once, until it was answered',
   expect(await told()).toEqual([])
 })
 
+it('has an open thread show what was written, since there the news of it counts as read at once', async () => {
+  const { threadId: id } = await itemOf('conversation')
+  const { changes } = at.services.store
+  const before = changes.latest(workspaceId)
+  await told()
+  expect(changes.after(workspaceId, before)).toMatchObject([{ entity: 'inbox', id }, { entity: 'notification' }])
+})
+
 it('tells after a weekend of the first question that a new account ever got', async () => {
   const [talk] = zernio.inbox.conversations.splice(0)
   zernio.inbox.commentedPosts.splice(0)

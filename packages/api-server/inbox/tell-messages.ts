@@ -60,14 +60,16 @@ export function tellMessages(store: Store, workspaceId: string) {
       const waits = isWaiting(row, listed, words, last) && !isElsewhere
       if (waits && (saidAt < newsSince(store, row, words) || isTold(id, saidAt))) continue
       settle(store, touch, workspaceId, id)
-      if (waits)
-        notify(store, touch, workspaceId, {
-          kind: 'reply_pending',
-          title: `${last.who || 'Somebody'} wrote on ${socialPlatformName(listed.platform)}`,
-          body: last.text,
-          route: `/growth/inbox/${id}`,
-          waitsFor: id,
-        })
+      if (!waits) continue
+      // Where the thread is open, this counts as read at once: it has to show what was written.
+      touch({ workspaceId, entity: 'inbox', id })
+      notify(store, touch, workspaceId, {
+        kind: 'reply_pending',
+        title: `${last.who || 'Somebody'} wrote on ${socialPlatformName(listed.platform)}`,
+        body: last.text,
+        route: `/growth/inbox/${id}`,
+        waitsFor: id,
+      })
     }
   })
 }
