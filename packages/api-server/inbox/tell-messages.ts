@@ -22,16 +22,21 @@ const NEWS_MS = 7 * DAY_MS
  * Of an account that is new here, most talks of the last week are over, though the customer's thanks came last. Who was never
  * answered waits.
  */
-function newsSince(store: Store, { workspace_id, account_id }: ThreadRow, words: Words): number {
-  const since = store.now().getTime() - NEWS_MS
+function isNews(
+  store: Store,
+  { workspace_id, account_id }: ThreadRow,
+  words: Words,
+  saidAt: number,
+): boolean {
+  if (saidAt < store.now().getTime() - NEWS_MS) return false
   const said = words.kind === 'conversation' ? words.messages : []
-  if (said.length && said.every(one => one.direction === 'in' || isNotice(one, said))) return since
+  if (said.length && said.every(one => one.direction === 'in' || isNotice(one, said))) return true
   const { first } = store.get<{ first: string }>(
     'SELECT min(created_at) AS first FROM inbox_threads WHERE workspace_id = ? AND account_id = ?',
     workspace_id,
     account_id,
   )!
-  return Math.max(since, Date.parse(first) - DAY_MS)
+  return saidAt >= Date.parse(first) - DAY_MS
 }
 
 /**
@@ -58,7 +63,7 @@ export function tellMessages(store: Store, workspaceId: string) {
       const last = lastWord(listed, words)
       const saidAt = Date.parse(last.at)
       const waits = isWaiting(row, listed, words, last) && !isElsewhere
-      if (waits && (saidAt < newsSince(store, row, words) || isTold(id, saidAt))) continue
+      if (waits && (!isNews(store, row, words, saidAt) || isTold(id, saidAt))) continue
       settle(store, touch, workspaceId, id)
       if (!waits) continue
       // Where the thread is open, this counts as read at once: it has to show what was written.
