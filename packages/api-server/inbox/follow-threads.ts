@@ -36,7 +36,7 @@ export async function followThreads(services: Services, isStopped = () => false)
     if (!publishing) continue
     for (const accountId of freeAccounts(store, workspaceId, publishing)) {
       if (isStopped()) return
-      await readInbox(services, workspaceId, accountId).catch(sentenceOf)
+      await readInbox(services, workspaceId, { accountId }).catch(sentenceOf)
     }
     if (!isStopped()) tellMessages(store, workspaceId)
   }

@@ -128,12 +128,18 @@ it('tells of a private message while nobody looks, once, until it was answered',
   expect(await told()).toEqual([])
 })
 
-it('has an open thread show what was written, since there the news of it counts as read at once', async () => {
-  const { threadId: id } = await itemOf('conversation')
+it('has open threads show what was written: “Done” counts up to there, and the news of it as read at once', async () => {
+  const [talk, post] = [await itemOf('conversation'), await itemOf('comments')]
+  const { comments } = zernio.inbox.commentedPosts[0]!
+  comments.push({ ...comments[0]!, id: 'c2', createdTime: now().toISOString() })
   const { changes } = at.services.store
   const before = changes.latest(workspaceId)
   await told()
-  expect(changes.after(workspaceId, before)).toMatchObject([{ entity: 'inbox', id }, { entity: 'notification' }])
+  expect(changes.after(workspaceId, before)).toMatchObject([
+    { entity: 'inbox', id: post.threadId },
+    { entity: 'inbox', id: talk.threadId },
+    { entity: 'notification' },
+  ])
 })
 
 it('tells after a weekend of the first question that a new account ever got', async () => {

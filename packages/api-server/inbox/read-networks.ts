@@ -107,8 +107,19 @@ function followWords(store: Store, touch: Touch, row: ThreadRow) {
   feedCase(store, touch, row)
 }
 
+interface Look {
+  /** Only into this one. */
+  accountId?: string | undefined
+  /** A window that shows the list anew: told of what it found itself, it would look again and again. */
+  isShown?: boolean
+}
+
 /** Reads every list anew, of one account or of all; answers what could not be read. */
-export async function readInbox(services: Means, workspaceId: string, accountId?: string): Promise<string[]> {
+export async function readInbox(
+  services: Means,
+  workspaceId: string,
+  { accountId, isShown }: Look = {},
+): Promise<string[]> {
   const publishing = requirePublishing(services, workspaceId)
   const { access, profileId } = publishing
   const errors = new Set<string>()
@@ -153,15 +164,19 @@ export async function readInbox(services: Means, workspaceId: string, accountId?
   ])
   const threads = await withWords(services, workspaceId, publishing, found.flat(), errors)
   services.store.write(touch => {
-    for (const thread of threads) keepThread(services.store, touch, workspaceId, thread)
+    for (const thread of threads) {
+      const id = keepThread(services.store, touch, workspaceId, thread)
+      // Where the thread is open, “Done” would settle what isn't shown yet.
+      if (thread.words && !isShown) touch({ workspaceId, entity: 'inbox', id })
+    }
   })
   return [...errors]
 }
 
 /** For whoever is told the whole inbox: where no network can be asked, as it was last known. */
-export const lookAtInbox = async (services: Means, workspaceId: string): Promise<string[]> =>
+export const lookAtInbox = async (services: Means, workspaceId: string, look?: Look): Promise<string[]> =>
   publishingOf(services.store, workspaceId)
-    ? readInbox(services, workspaceId).catch(cause => [sentenceOf(cause)])
+    ? readInbox(services, workspaceId, look).catch(cause => [sentenceOf(cause)])
     : []
 
 /** The time of a thread whose network tells none. */
