@@ -49,10 +49,16 @@ function measureRecorded(
     return { query, readings, known }
   }
   const usual = read(period)
-  const withNewest = read(periodOf(asLongWith(daysOf(newest, timezone), period), timezone))
-  // Of the first orders only today is known; what the usual days show stays in sight beside them.
+  const days = daysOf(newest, timezone)
+  const withNewest = read(periodOf(asLongWith(days, period), timezone))
+  const shown = insightPeriodDates(period)
+  const fits = days.from > shown.from && days.to > shown.to
+  // Of the first orders only today is known; what the usual days show stays in sight beside them. Last month’s revenue
+  // leads nobody away from this week.
   const showsMore =
-    withNewest.known.length > usual.known.length && usual.known.every(id => withNewest.known.includes(id))
+    (fits || !usual.known.length) &&
+    withNewest.known.length > usual.known.length &&
+    usual.known.every(id => withNewest.known.includes(id))
   const { query, readings } = showsMore ? withNewest : usual
   saveSnapshot(
     store,

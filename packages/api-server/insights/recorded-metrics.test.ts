@@ -370,6 +370,9 @@ it('shows under Metrics what agents put on record, once their turn is over', asy
       observedAt: '2026-02-01T12:00:00Z',
     }))
     expect(await shownAfter(...old)).toEqual([[118, 4, null, null, null], 1])
+    // Nor does a month take the place of the week that the founder looks at.
+    const month = { metric: { ...orders, label: 'Revenue' }, value: 12_400, days: 30, observedAt: today }
+    expect(await shownAfter(month)).toEqual([[118, 4, null, null, null, null], 1])
   } finally {
     await company.close()
   }
