@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { type ConversationRow, conversationById, nameOf } from '../conversations/conversation.ts'
+import { type ConversationRow, conversationById, isClosed, nameOf } from '../conversations/conversation.ts'
 import { isDiscussion } from '../discussions/discussion.ts'
 import { agentTool } from '../host-tools/agent-tool.ts'
 import { pageFrom } from '../host-tools/pages.ts'
@@ -48,19 +48,24 @@ export const readTasks = agentTool({
   },
 })
 
-/** The board that the founder speaks of shows more than one plan. Others’ work concerns only whoever talks of it. */
+/**
+ * The board that the founder speaks of shows more than one plan. Others’ work concerns only whoever talks of it, unless
+ * their initiative ended without it.
+ */
 function elsewhere(store: Store, conversation: ConversationRow): string[] {
   const tasks = store.all<WorkRow>(
     `SELECT * FROM work_items WHERE workspace_id = ? AND mission_id IS NOT ? AND is_task = 1
-       AND status NOT IN ('done', 'cancelled') AND (mission_id IS NULL OR ?) ORDER BY mission_id, rowid`,
+       AND status NOT IN ('done', 'cancelled') AND (mission_id IS NULL OR ? OR mission_id IN
+         (SELECT id FROM conversations WHERE stage IN ('Resolved', 'Abandoned'))) ORDER BY mission_id, rowid`,
     conversation.workspace_id,
     initiativeIdOf(conversation),
     Number(isDiscussion(conversation)),
   )
   const lines = tasks.map(row => {
     const { title, status, priority } = documentOf(row)
-    const place = row.mission_id
-      ? `of “${nameOf(conversationById(store, row.mission_id))}”`
+    const initiative = row.mission_id && conversationById(store, row.mission_id)
+    const place = initiative
+      ? `of “${nameOf(initiative)}”${isClosed(initiative) ? ` (${initiative.stage.toLowerCase()})` : ''}`
       : 'of no initiative'
     return `- ${title} (task ${row.id}, ${status}, ${priority} priority), ${place}`
   })

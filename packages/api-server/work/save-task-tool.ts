@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { type WorkDocument, workDocument } from '@quorvane/operating-contracts'
 import { z } from 'zod'
-import { conversationById } from '../conversations/conversation.ts'
+import { conversationById, isClosed } from '../conversations/conversation.ts'
 import { agentTool } from '../host-tools/agent-tool.ts'
 import { knows, rememberLeft } from '../host-tools/known-version.ts'
 import { initiativeIdOf, initiativeOf } from '../initiatives/own-record.ts'
@@ -12,14 +12,14 @@ import type { Store } from '../store/store.ts'
 import { requireTasks } from './named-tasks.ts'
 import { saveWork } from './save-work.ts'
 import { versionOf } from './task-words.ts'
-import { documentOf, findWorkRow } from './work-rows.ts'
+import { documentOf, findWorkRow, type WorkRow } from './work-rows.ts'
 
 const { version: _, revision: __, missionId: ___, goal: ____, ...fields } = workDocument.shape
 
 export const saveTask = agentTool({
   name: 'save_task',
   description:
-    'Add a task to the initiative, or change one by its taskId (one of no initiative then joins this one): what it asks for while you plan, and its status, evidence, completionSummary and deviationNote as the work goes on. Evidence is added to what is there. To write over words, name the versionId of the task that you read. Of an approved plan only status, evidence and notes can change; use propose_plan_change for the rest.',
+    'Add a task to the initiative, or change one by its taskId (one of no initiative, or left open by one that ended, then joins this one): what it asks for while you plan, and its status, evidence, completionSummary and deviationNote as the work goes on. Evidence is added to what is there. To write over words, name the versionId of the task that you read. Of an approved plan only status, evidence and notes can change; use propose_plan_change for the rest.',
   input: z.object({
     taskId: idOf('work_items').optional(),
     versionId: madeId.optional().describe('As it came with the task that you read, or with your last save.'),
@@ -30,7 +30,10 @@ export const saveTask = agentTool({
     const missionId = initiativeIdOf(conversation)
     const id = taskId ?? randomUUID()
     const row = taskId ? findWorkRow(store, workspaceId, taskId) : undefined
-    if (taskId && (!row || (row.mission_id && row.mission_id !== missionId))) throw notFound('task')
+    const isOwn = row?.mission_id === missionId
+    if (taskId && (!row || !(isOwn || isFree(store, row)))) throw notFound('task')
+    // The plan that held it is over.
+    if (!isOwn) store.run('UPDATE work_items SET locked = 0 WHERE id = ?', id)
     requireTasks(store, workspaceId, { dependencyIds: fields.dependencyIds })
     const earlier = row ? documentOf(row) : null
     const evidence = fields.evidence && withAdded(earlier?.evidence ?? [], fields.evidence)
@@ -41,7 +44,7 @@ export const saveTask = agentTool({
       by: conversation.id,
     })
     // Beside an approved plan it would be nobody’s: no Build may start for it, and the founder isn’t asked to do it.
-    if (missionId && !row?.mission_id && fields.kind !== 'opportunity' && isAgreed(store, missionId))
+    if (missionId && !isOwn && fields.kind !== 'opportunity' && isAgreed(store, missionId))
       throw new Refusal(
         'PRECONDITION_FAILED',
         `The plan is approved, so a new task needs the founder’s yes: propose it with propose_plan_change; all Builds of the plan wait until they decide. ${
@@ -64,6 +67,10 @@ export const saveTask = agentTool({
     return { taskId: id, versionId: version }
   },
 })
+
+/** It stands alone, or its initiative ended without it. */
+const isFree = (store: Store, row: WorkRow) =>
+  !row.mission_id || (isClosed(conversationById(store, row.mission_id)) && documentOf(row).status !== 'done')
 
 /** A plan was approved, and no other is in the making, which the founder would approve with all its tasks. */
 const isAgreed = (store: Store, missionId: string) =>
