@@ -60,7 +60,7 @@ test('pressing again for the same issues is the same import, another choice is a
   expect(await screen.findByText(/^started · 7 description characters omitted/)).toBeVisible()
   expect(press('Import selected')).toBeDisabled()
   const box = (name: string) => screen.getByRole('checkbox', { name })
-  await user.click(box('Select all'))
+  await user.click(box('Select all on this page'))
   await user.click(press('Import selected'))
   await screen.findByText('1 imported · 0 already imported · 1 unavailable or unsupported')
   rejected = []

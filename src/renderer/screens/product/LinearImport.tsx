@@ -128,7 +128,7 @@ function ImportControls({ teams }: { teams: LinearConnection['metadata']['teams'
           {page.issues.length === 0 && <p className={styles.note}>No issues on this page.</p>}
           {page.issues.length > 1 && (
             <CheckField
-              label="Select all"
+              label="Select all on this page"
               checked={page.issues.every(({ id }) => selected.includes(id))}
               disabled={busy}
               onChange={all => {
