@@ -126,8 +126,12 @@ it.each([
   await at.founder.moveSalesLead({ ...own, recordId: ann.id, expectedRevision, event })
   comes('ann@club.example', 'Can we begin on Monday?', { answers: ann.letter })
   await sync()
+  const document = await read(ann.id)
+  expect(document).toMatchObject({ status: event.type === 'move' ? 'active' : 'lost' })
+  // What is noted of them meanwhile answers nobody.
+  const noted = { expectedRevision: document.revision, document: { ...document, notes: 'Is back.' } }
+  await at.founder.saveSalesRecord({ ...own, recordId: ann.id, ...noted })
   expect(await unread()).toEqual(['Can we begin on Monday?'])
-  expect(await read(ann.id)).toMatchObject({ status: event.type === 'move' ? 'active' : 'lost' })
   expect(told()).toEqual([`[Ann](/sales/${ann.id}): ${stands}, and wrote since`])
   await at.founder.markAllNotificationsRead({ workspaceId })
   expect(told()).toEqual([])

@@ -161,9 +161,12 @@ export function writeSalesRecord<Document extends { revision: number }>(
   for (const missionId of new Set([missionOf(row), known && missionOf(known)]))
     if (missionId) touch({ workspaceId: workspace_id, entity: 'mission', id: missionId })
   if (known) tellIfGivenUp(store, touch, known, row)
-  // Whoever was answered, or put off, is due on another day.
-  const { dueDate } = documentOf<Partial<SalesLead>>(row)
-  if (!dueDate || dueDate > todayOf(store, workspace_id)) settle(store, touch, workspace_id, id)
+  // Whoever was answered, or put off, is due on another day. Who wrote once they were lost is due on none all the while.
+  const { dueDate, archived, activities } = documentOf<Partial<SalesLead>>(row)
+  const last = activities?.findLast(({ kind }) => kind === 'sent' || kind === 'reply')
+  const isAsBefore = known && documentOf<Partial<SalesLead>>(known).dueDate === dueDate
+  if (dueDate ? dueDate > todayOf(store, workspace_id) : archived || last?.kind !== 'reply' || !isAsBefore)
+    settle(store, touch, workspace_id, id)
   return { id, document: saved }
 }
 
