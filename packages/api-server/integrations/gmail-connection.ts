@@ -36,13 +36,16 @@ export const gmailConnections = (store: Store, workspaceId: string) =>
 /** How cases name the mailbox that they came from. */
 export const caseSourceOf = (row: ConnectionRow) => `mailto:${oneAddress(mailboxOf(row))}`
 
-/** Whether what customers write there becomes cases. */
-export const bringsCases = (store: Store, row: ConnectionRow) =>
-  store.get(
-    'SELECT 1 FROM support_imports WHERE workspace_id = ? AND source = ? AND paused = 0',
+/** Until when what customers write there has become cases; none does where that is undefined. */
+export const casesReadAt = (store: Store, row: ConnectionRow) =>
+  store.get<{ at: string }>(
+    `SELECT ifnull(last_completed_at, '') AS at FROM support_imports
+     WHERE workspace_id = ? AND source = ? AND paused = 0`,
     row.workspace_id,
     caseSourceOf(row),
-  ) !== undefined
+  )?.at
+
+export const bringsCases = (store: Store, row: ConnectionRow) => casesReadAt(store, row) !== undefined
 
 async function transportOf({ gmail }: Means, user: string, pass: string) {
   // Loaded with the first letter: no start should wait for it.

@@ -1,7 +1,6 @@
 import { todayOf } from '../account/clock.ts'
 import { isUnread } from '../notifications/notify.ts'
 import type { Store } from '../store/store.ts'
-import { hearsCustomers } from './keep-said.ts'
 import type { SalesLeadSummary } from './records.ts'
 import { leadsOf } from './sales.ts'
 import { findLead, pipelineOf } from './sales-record.ts'
@@ -28,9 +27,7 @@ export const isUnderToday = (store: Store, workspaceId: string, lead: Standing) 
  */
 export function waitingLeads(store: Store, workspaceId: string): string[] {
   const isDue = dueIn(store, workspaceId)
-  const inCases = hearsCustomers(store, workspaceId)
-  const isNews = ({ id, archived }: SalesLeadSummary) =>
-    !inCases && !archived && isUnread(store, workspaceId, id)
+  const isNews = ({ id, archived }: SalesLeadSummary) => !archived && isUnread(store, workspaceId, id)
   const leads = leadsOf(store, workspaceId)
   const answered = leads.filter(lead => lead.unansweredReply && (isDue(lead) || isNews(lead)))
   const others = leads.filter(lead => !lead.unansweredReply && isDue(lead)).length

@@ -4,7 +4,7 @@ import { dayIn, oneLine, type SalesActivity, type SalesLead, saysSame } from '@q
 import { timezoneOf, todayOf } from '../account/clock.ts'
 import { connectionsOf } from '../integrations/connection.ts'
 import { isSameAddress } from '../integrations/gmail/email-address.ts'
-import { bringsCases } from '../integrations/gmail-connection.ts'
+import { bringsCases, casesReadAt } from '../integrations/gmail-connection.ts'
 import { notify } from '../notifications/notify.ts'
 import type { Store } from '../store/store.ts'
 import { chosenDay, dueAfterMessage, dueOn } from './due-day.ts'
@@ -55,7 +55,13 @@ export function keepSaid(
     const lead = documentOf<SalesLead>(row)
     const since = firstMessage(lead)?.at ?? ''
     const known = new Set(messageIdsOf(lead))
-    const news = said.filter(one => !known.has(one.messageId) && one.at > since)
+    const won = pipelineOf(store, workspaceId).document.stages.at(-1)!.id
+    const isOpen = lead.status === 'active' && lead.stageId !== won
+    const [mailbox] = isOpen ? [] : connectionsOf(store, workspaceId, 'gmail')
+    // Of whom nobody pursues, a letter is heard once it is known whether it became a case.
+    const sortedUntil = mailbox && casesReadAt(store, mailbox)
+    const isSorted = ({ platform, at }: Said) => sortedUntil === undefined || !!platform || at <= sortedUntil
+    const news = said.filter(one => !known.has(one.messageId) && one.at > since && isSorted(one))
     if (!news.length || (isFind(lead) && news.every(isReply))) return
     // What the founder typed since then stays.
     const left = moved?.from ?? followedTo(lead)
@@ -75,11 +81,12 @@ export function keepSaid(
         activities: [...heard.activities, toldOf(moved, lead.email, news.at(-1)!.at)],
       }),
     })
-    const answer = news.findLast(isReply)
-    const won = pipelineOf(store, workspaceId).document.stages.at(-1)!.id
-    // What customers write is no news of Sales where it becomes a case.
-    const isInCases = answer?.caseId || (told.stageId === won && hearsCustomers(store, workspaceId))
-    if (answer && !isInCases && isWaiting(told))
+    // What is told among the cases, or with a network's messages, is no news of Sales. An answer to what the founder began,
+    // as with an invoice from Gmail, becomes no case.
+    const isElsewhere = ({ caseId, platform, messageId }: Said) =>
+      caseId || (sortedUntil !== undefined && (platform || standsInCase(store, workspaceId, messageId)))
+    const answer = news.slice(news.findLastIndex(one => !isReply(one)) + 1).findLast(one => !isElsewhere(one))
+    if (answer && isWaiting(told))
       notify(store, touch, workspaceId, {
         kind: 'reply_pending',
         title: `${lead.title} answered`,
@@ -90,6 +97,9 @@ export function keepSaid(
       })
   })
 }
+
+const standsInCase = (store: Store, workspaceId: string, letter: string) =>
+  !!store.get('SELECT 1 FROM case_messages WHERE workspace_id = ? AND outside_id = ?', workspaceId, letter)
 
 /** What customers, and those whom nobody pursues any more, write to the mailbox is told among the cases. */
 export const hearsCustomers = (store: Store, workspaceId: string) =>

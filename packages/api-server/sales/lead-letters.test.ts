@@ -137,8 +137,17 @@ it.each([
   expect(told()).toEqual([])
   await at.founder.configureCxConnection({ ...own, configuration: { source: 'gmail', paused: false } })
   comes('ann@club.example', 'Did you get it?', { answers: ann.letter })
+  // Whichever is read first.
+  await sync()
+  await at.founder.syncCxConnection({ ...own, connectionId })
   await sync()
   expect(await unread()).toEqual([])
+  // What the founder began in Gmail makes no case.
+  const invoice = comes(ADA, 'The invoice', { to: 'ann@club.example', subject: 'Invoice' })
+  comes('ann@club.example', 'Its sum is wrong', { answers: invoice, subject: 'Re: Invoice' })
+  await at.founder.syncCxConnection({ ...own, connectionId })
+  await sync()
+  expect(await unread()).toEqual(['Its sum is wrong'])
 })
 
 it('goes on with a lost lead who answered as with any other once they are reopened', async () => {

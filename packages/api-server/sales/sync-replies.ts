@@ -52,10 +52,12 @@ export const readAllReplies = readTogether(async (services, isStopped) => {
 export async function readReplies(services: Services, workspaceId: string, recordId?: string) {
   const { store } = services
   const hearsLost = !hearsCustomers(store, workspaceId)
-  const leads = rowsOf(store, workspaceId, 'lead')
+  const heard = rowsOf(store, workspaceId, 'lead')
     .filter(({ id }) => !recordId || id === recordId)
     .map(row => ({ ...row, lead: documentOf<SalesLead>(row) }))
-    .filter(({ lead }) => recordId || isPursued(lead) || (hearsLost && !lead.archived))
+    .filter(({ lead }) => recordId || !lead.archived)
+  // What the others say on networks is told with the messages there.
+  const leads = heard.filter(({ lead }) => recordId || hearsLost || isPursued(lead))
   const ids = leads.map(({ id }) => id)
   const talks = await readTalks(services, workspaceId, ids)
   const { answeredSince } = saidInCases(store, workspaceId)
@@ -73,7 +75,7 @@ export async function readReplies(services: Services, workspaceId: string, recor
   const written = writtenTo(store, workspaceId)
   await readLeadLetters(services, workspaceId, {
     leads: written,
-    ids,
+    ids: heard.map(({ id }) => id),
     keep(id, said, address) {
       const { lastTo, addresses, heardFrom } = written.find(one => one.id === id)!
       const isAmong = (some: readonly string[]) => some.some(one => isSameAddress(one, address ?? ''))
