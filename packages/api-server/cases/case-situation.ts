@@ -30,7 +30,7 @@ export function caseRead(run: RunRow, caseId: string) {
 const SUPPORT =
   'Save what you find out with report_case: the founder reads it beside the conversation. What they tell you here reaches your runs on other cases only through the support notes, which they find as “CX notes” under Operations.'
 const INQUIRY =
-  'Sales doesn’t know who wrote. Where they ask about becoming a customer, ask among your founderQuestions whether they should be a lead too; once the founder wants it, save_lead makes them one.'
+  'Sales doesn’t know who wrote. Where they ask about becoming a customer, ask in your summary whether they should be a lead too, since founderQuestions vanish once the customer is answered. Once the founder wants it, save_lead makes them one.'
 /** Nothing tells such a notice from what a form on the website sends for a customer. */
 const NOTICE = `Where no person wrote this, as with a shop’s notice of a new order, report ready_to_close, and tell the founder in your summary that such letters stay out once a filter in Gmail labels them “${NO_CASE}”, and that applying the filter to earlier ones closes their cases. It has to look for their sender as Gmail shows it, together with words in quotation marks that only such notices hold, as "placed by": name some from this letter. Either by itself would hide customers: they write “My order” themselves, and the website’s form may send from the same address. Once is enough for each kind of notice: write into the support notes of which they know, and say nothing of it where that stands there.`
 /** The latest report counts alone: a tally would take the support agent's answer from the founder. */

@@ -85,11 +85,10 @@ it('has the support agent ask once whether a stranger who inquires should be a l
   await made.at.agent.reports(
     talk.id,
     calls('report_case', {
-      summary: 'Asks for a price.',
+      summary: 'Asks for a price. Should they be a lead, too?',
       nextStep: 'Answer.',
       disposition: 'needs_reply',
       verification: { status: 'verified' },
-      founderQuestions: ['Should they be a lead, too?'],
     }),
   )
   expect(isTold()).toBe(false)
