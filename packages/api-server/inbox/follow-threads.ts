@@ -3,9 +3,9 @@
 import type { Services } from '../context.ts'
 import { workspacesWith } from '../integrations/connection.ts'
 import { lookOften } from '../look-often.ts'
-import { type Publishing, publishingOf } from '../social/publishing.ts'
+import { publishingOf } from '../social/publishing.ts'
 import type { Store } from '../store/store.ts'
-import { readInbox, sentenceOf } from './read-networks.ts'
+import { freeAccounts, readInbox, sentenceOf } from './read-networks.ts'
 import { tellMessages } from './tell-messages.ts'
 
 export const keepThreadsFollowed = (services: Services) =>
@@ -21,20 +21,13 @@ const hasFollowed = (store: Store, workspaceId: string, accountId: string) =>
     accountId,
   )
 
-/** The accounts to look into one by one, where the service would take money for a look into all: X costs each time. */
-function freeAccounts(store: Store, workspaceId: string, { accounts, selectedIds }: Publishing) {
-  const free = accounts.filter(({ id, platform }) => platform !== 'x' || hasFollowed(store, workspaceId, id))
-  return free.length < accounts.length
-    ? free.map(({ id }) => id).filter(id => selectedIds.includes(id))
-    : [undefined]
-}
-
 export async function followThreads(services: Services, isStopped = () => false) {
   const { store } = services
   for (const workspaceId of workspacesWith(store, 'zernio')) {
     const publishing = publishingOf(store, workspaceId)
     if (!publishing) continue
-    for (const accountId of freeAccounts(store, workspaceId, publishing)) {
+    const isFollowed = (accountId: string) => hasFollowed(store, workspaceId, accountId)
+    for (const accountId of freeAccounts(publishing, isFollowed)) {
       if (isStopped()) return
       await readInbox(services, workspaceId, { accountId }).catch(sentenceOf)
     }

@@ -11,7 +11,12 @@ import {
 } from '../integrations/zernio/inbox.ts'
 import type { Means } from '../means.ts'
 import { Refusal } from '../refusal.ts'
-import { type OpenPublishing, publishingOf, requirePublishing } from '../social/publishing.ts'
+import {
+  type OpenPublishing,
+  type Publishing,
+  publishingOf,
+  requirePublishing,
+} from '../social/publishing.ts'
 import type { Store, Touch } from '../store/store.ts'
 import { answersByThread } from './answers.ts'
 import { withHeard } from './heard-late.ts'
@@ -105,6 +110,17 @@ function followWords(store: Store, touch: Touch, row: ThreadRow) {
   if (draft?.answers !== undefined && draft.answers !== lastThere(wordsOf(row), draft.target))
     putDraft(store, touch, row, null)
   feedCase(store, touch, row)
+}
+
+/** The accounts to look into one by one, where the service would take money for a look into all: X costs each time. */
+export function freeAccounts(
+  { accounts, selectedIds }: Publishing,
+  isFollowed: (accountId: string) => boolean,
+) {
+  const free = accounts.filter(({ id, platform }) => platform !== 'x' || isFollowed(id))
+  return free.length < accounts.length
+    ? free.map(({ id }) => id).filter(id => selectedIds.includes(id))
+    : [undefined]
 }
 
 interface Look {

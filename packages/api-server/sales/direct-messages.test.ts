@@ -127,6 +127,17 @@ it.each([
   expect(answered.dueDate).toBe(addDays(dueDate!, 7))
 })
 
+it('looks into the inbox of X, which costs money, only for who is written to there', async () => {
+  const { send } = await leadOn({ instagram: 'karin.lind' })
+  await send('instagram')
+  const [karin] = zernio.inbox.conversations
+  zernio.inbox.conversations.push({ ...karin!, id: 'on-x', accountId: 'x', platform: 'twitter' })
+  await readAllReplies(at.services)
+  const { store } = at.services
+  const read = store.all<{ account_id: string }>('SELECT account_id FROM inbox_threads')
+  expect(new Set(read.map(one => one.account_id))).toEqual(new Set(['ig', 'li']))
+})
+
 it('counts whoever wrote first as written to once the founder answered them in the inbox', async () => {
   const { items } = await at.founder.listInbox(own)
   const { threadId } = items.find(({ kind }) => kind === 'conversation')!

@@ -2,7 +2,7 @@
 import type { Services } from '../context.ts'
 import { type Answer, answersByThread, likeSent } from '../inbox/answers.ts'
 import { refreshThread } from '../inbox/get-thread.ts'
-import { readInbox, sentenceOf } from '../inbox/read-networks.ts'
+import { freeAccounts, readInbox, sentenceOf } from '../inbox/read-networks.ts'
 import { isBehind, lastHeard, lastSpoken, listedOf, type ThreadRow, wordsOf } from '../inbox/thread.ts'
 import type { DirectMessage } from '../integrations/zernio/inbox.ts'
 import { publishingOf } from '../social/publishing.ts'
@@ -21,10 +21,12 @@ export async function readTalks(
   const { store } = services
   const all = sentToLeads(store, workspaceId)
   const sent = all.filter(({ leadId }) => leadIds.includes(leadId))
-  if (!publishingOf(store, workspaceId) || !(sent.length || talksWith(store, leadIds).length))
-    return leadIds.map(() => [])
+  const publishing = publishingOf(store, workspaceId)
+  const theirs = [...sent.map(one => one.accountId), ...talksWith(store, leadIds).map(row => row.account_id)]
+  if (!publishing || !theirs.length) return leadIds.map(() => [])
   // Its lists tell in which conversations something was said since they were last read.
-  await readInbox(services, workspaceId).catch(sentenceOf)
+  for (const accountId of freeAccounts(publishing, id => theirs.includes(id)))
+    await readInbox(services, workspaceId, { accountId }).catch(sentenceOf)
   for (const message of sent) await findTalk(services, workspaceId, message, all).catch(sentenceOf)
   for (const row of talksWith(store, leadIds))
     if (isBehind(listedOf(row), wordsOf(row))) await refreshThread(services, row)
