@@ -6,7 +6,7 @@ import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { signedIn } from '../trpc.ts'
 import { bugBuildOf } from './bug-build.ts'
-import { type CaseMessageRow, type CaseRow, findOwnCase, lastWordIn, messagesOfCase } from './case.ts'
+import { type CaseMessageRow, type CaseRow, findOwnCase, lastWordIn, messagesOfCase, waits } from './case.ts'
 import { type CaseEventRow, eventsOfCase } from './case-events.ts'
 import { threadIdOf, unavailableSince } from './known-sources.ts'
 import { identityOf } from './list-cases.ts'
@@ -82,11 +82,11 @@ export const getCase = signedIn
 function nextStepOf({ state }: CaseRow, messages: CaseMessageRow[], events: CaseEventRow[]): string | null {
   const found = events.findLast(({ kind }) => kind === 'assessment')
   if (!found || state === 'resolved') return null
-  const isAnswered = messages.some(
-    ({ author, settled, written_at: at }) =>
-      author === 'support' && !settled && Date.parse(at) > Date.parse(found.created_at),
-  )
-  return isAnswered ? null : (JSON.parse(found.metadata) as { nextStep: string }).nextStep
+  const isLater = (one: CaseMessageRow) => Date.parse(one.written_at) > Date.parse(found.created_at)
+  const isAnswered = messages.some(one => one.author === 'support' && !one.settled && isLater(one))
+  // Under a post, somebody else may have been answered.
+  const waitsOn = messages.some(one => waits(one) && !isLater(one))
+  return isAnswered && !waitsOn ? null : (JSON.parse(found.metadata) as { nextStep: string }).nextStep
 }
 
 /** What the agent found, with what has become of it since. */

@@ -585,8 +585,14 @@ it('lets a complaint wait on that support came back to once the founder was done
   const from = { name: 'Bo', username: 'bo' }
   comments.push({ ...comments[0]!, id: 'c2', from, replies: [], createdTime: now().toISOString() })
   await read()
+  clock += HOUR
   await reply('Ten a night.', 'c2')
   expect((await at.founder.listCases({ ...own, filter: 'needs_me' })).total).toBe(1)
+  const caseId = (await read()).thread.caseId!
+  const next = async () => (await at.founder.getCase({ caseId })).triage!.groups![0]!.summary
+  expect(await next()).toContain('Next: ')
+  await reply('Sorry!', 'c1')
+  expect(await next()).not.toContain('Next: ')
 })
 
 it('lets nobody wait whose answer its network confirmed only by showing it', async () => {
