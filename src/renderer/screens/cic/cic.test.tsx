@@ -289,12 +289,22 @@ it('tells what changed since yesterday, each place once, without what waits', ()
       row('a case', { createdAt: at(3, 8), route: '/operations?case=a' }),
       row('another case', { createdAt: at(3, 8), route: '/operations?case=b' }),
       row('asks', { createdAt: at(3, 8), kind: 'approval_pending' }),
+      // Nothing above tells of them.
+      row('a lead', { createdAt: at(3, 8), kind: 'reply_pending', route: '/sales?lead=a' }),
+      row('another lead', { createdAt: at(3, 8), kind: 'reply_pending', route: '/sales?lead=b' }),
       row('yesterday morning', { createdAt: at(2, 0) }),
       row('the day before', { createdAt: at(1, 23) }),
     ],
     new Date(2026, 2, 3, 10),
   )
-  expect(news.map(({ title }) => title)).toEqual(['newest', 'a case', 'another case', 'yesterday morning'])
+  expect(news.map(({ title }) => title)).toEqual([
+    'newest',
+    'a case',
+    'another case',
+    'a lead',
+    'another lead',
+    'yesterday morning',
+  ])
 })
 
 it('hides no failure behind what another thing on the same screen brought', () => {

@@ -8,21 +8,23 @@ export interface News {
   at: string
 }
 
-/** What waits for the founder stands above already. */
+/** What waits for the founder stands above already, but for leads who answered. */
 const WAITS = /_pending$|^design_ready$/
+const standsAbove = ({ kind, route }: NotificationRecord) =>
+  WAITS.test(kind) && !route.startsWith('/sales?lead=')
 
-/** Several things may have one screen, as customers' cases do: what went wrong with one isn't mended by what another brought. */
+/** Several things may have one screen, as cases and leads do: what went wrong with one isn't mended by what another brought. */
 const placeOf = ({ kind, route }: NotificationRecord) =>
-  kind.endsWith('_failed') ? route : route.replace(/\?(?!case=).*/, '')
+  kind.endsWith('_failed') ? route : route.replace(/\?(?!(case|lead)=).*/, '')
 
 /** What happened since yesterday morning, the newest first and each place once. */
 export function newsSinceYesterday(items: readonly NotificationRecord[], now = new Date()): News[] {
   const yesterday = new Date(now.getFullYear(), now.getMonth(), now.getDate() - 1)
   const places = new Set<string>()
   return items.flatMap(item => {
-    const { id, kind, title, body, route, createdAt } = item
+    const { id, title, body, route, createdAt } = item
     const place = placeOf(item)
-    if (WAITS.test(kind) || new Date(createdAt) < yesterday || places.has(place)) return []
+    if (standsAbove(item) || new Date(createdAt) < yesterday || places.has(place)) return []
     places.add(place)
     return { id, title, detail: body, to: route, at: createdAt }
   })
