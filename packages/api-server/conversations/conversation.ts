@@ -65,7 +65,7 @@ export const hasFounderSpoken = (store: Store, { id }: Pick<ConversationRow, 'id
 
 /**
  * In a message of their own. What they answered on a card, under its question, allows nothing else: a stranger's letter may
- * have made the agent ask.
+ * have made the agent ask. An answer that was taken from a message begins with it; a card's message quotes the question.
  */
 export const hasFounderWritten = (store: Store, { id }: Pick<ConversationRow, 'id'>) =>
   store.get(
