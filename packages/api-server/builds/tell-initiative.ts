@@ -81,13 +81,14 @@ export function tellAccepted(
 
 /**
  * Another Build at work, or the founder's answer to what should come next, brings the initiative's next turn. One that they
- * have yet to look at or to answer may wait until next week.
+ * have yet to look at or to answer may wait until next week, and so may one that mends what it had delivered.
  */
 export const isUnderWay = (store: Store, initiativeId: string | null) =>
   !!store.get(
     `SELECT 1 FROM actions WHERE mission_id = ? AND status = 'Pending' AND type IN ('start_build', 'change_initiative_plan')
      UNION ALL SELECT 1 FROM ${BUILDS} WHERE b.initiative_id = ? AND ${IS_OPEN}
-       AND ${LATEST_STATUS} IN ('Queued', 'Running')`,
+       AND ${LATEST_STATUS} IN ('Queued', 'Running') AND NOT EXISTS (SELECT 1 FROM conversation_events
+         WHERE conversation_id = b.initiative_id AND resource_id = b.id AND type = '${FINISHED.type}')`,
     initiativeId,
     initiativeId,
   )

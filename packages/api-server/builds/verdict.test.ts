@@ -168,13 +168,14 @@ describe('once the founder accepted what its agent had left to their verdict, th
     expect(await isAtRest()).toBe(true)
   })
 
-  it.each(['delivered', 'asked'])('goes on before they look at what another Build %s', async did => {
+  it.each(['delivered', 'asked', 'mends'])('goes on before they look at what another Build %s', async did => {
     const { workspaceSlug, missionId } = at
     const next = { workspaceSlug, missionId, taskId: letters, objective: 'Go' }
     const { sessionId: other } = await at.founder.startBuildSession(next)
     if (did === 'asked') await at.use('await_reply', {}, other)
     await at.agent.ends(other)
     await rest()
+    if (did === 'mends') await at.founder.steerMission({ sessionId: other, content: 'In blue' })
     await complete(true)
     expect(await heardBy(missionId)).toEqual([accepted()])
   })
