@@ -54,6 +54,11 @@ test.each([
   expect(await screen.findByText(expected)).toBeVisible()
 })
 
+test('a project that its initiative opened is open the next time, too', async () => {
+  const { setSetting } = open(studio({ settings: { activeProject: 'set-a' } }), '/design?project=set-b')
+  await waitFor(() => expect(setSetting).toHaveBeenCalledWith({ activeProject: 'set-b' }))
+})
+
 test('a page without a document shows its screens one by one', async () => {
   const { readPage } = open(studio())
   readPage.mockImplementation(async (_, key) => {

@@ -75,6 +75,7 @@ export function useStudio() {
   const { snapshot, chosen, choose } = studio
   const isListed = snapshot?.projects.some(({ id }) => id === requested) ?? false
   const open = useEffectEvent((projectId: string) => {
+    saveSettings({ activeProject: projectId })
     if (projectId !== chosen) void choose(projectId)
   })
   useEffect(() => {
