@@ -54,11 +54,11 @@ it('gives the studio the source without the pictures, and shows nothing of a han
 
 it('tells once that the studio’s own designer asks', async () => {
   const workspaceId = at.workspace.id
-  const told = { workspaceId, outcome: 'asks' as const, requestId: 'turn-1' }
+  const told = { workspaceId, outcome: 'asks' as const, projectId: 'set-1', requestId: 'turn-1' }
   await at.founder.tellOfDesignTurn(told)
   await at.founder.tellOfDesignTurn(told)
   const { items } = await at.founder.listNotifications({ workspaceId })
-  expect(items.filter(({ route }) => route === '/design')).toMatchObject([
+  expect(items.filter(({ route }) => route === '/design?project=set-1')).toMatchObject([
     { kind: 'prompt_pending', title: 'The designer has a question', readAt: null },
   ])
 })

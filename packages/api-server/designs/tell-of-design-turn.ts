@@ -12,11 +12,15 @@ const NEWS = {
 
 /** The founder's own designs are made in the studio of their device: only the window there knows how a turn ended. */
 export const tellOfDesignTurn = inWorkspaceById
-  .input(z.object({ outcome: z.enum(['asks', 'done', 'failed']), requestId: madeId }))
-  .mutation(({ ctx: { store, workspace }, input: { outcome, requestId } }): void =>
+  .input(z.object({ outcome: z.enum(['asks', 'done', 'failed']), projectId: madeId, requestId: madeId }))
+  .mutation(({ ctx: { store, workspace }, input: { outcome, projectId, requestId } }): void =>
     store.write(touch =>
       once(store, workspace.id, 'tellOfDesignTurn', { outcome, requestId }, () =>
-        notify(store, touch, workspace.id, { ...NEWS[outcome], body: '', route: '/design' }),
+        notify(store, touch, workspace.id, {
+          ...NEWS[outcome],
+          body: '',
+          route: `/design?project=${encodeURIComponent(projectId)}`,
+        }),
       ),
     ),
   )

@@ -1,5 +1,6 @@
 import type { StudioSelection } from '@shared/studio/selection.ts'
-import { useCallback, useMemo, useRef, useState } from 'react'
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { shownDesign } from '../../lib/shown-design.ts'
 import { useWorkspace } from '../../lib/workspace.tsx'
 import { useOpenProject } from './open-project.ts'
 import { pageSignature, projectView } from './project-view.ts'
@@ -16,6 +17,10 @@ export function useDesignScreen(studio: Studio) {
   const { project, pages, visiblePage, mode } = open
   const projectId = project?.id ?? null
   const generation = useGeneration(refresh, projectId)
+  useEffect(() => {
+    shownDesign.set(projectId)
+    return () => shownDesign.set(null)
+  }, [projectId])
   const lock = useLock()
   const told = useProjectNote(project, generation)
 

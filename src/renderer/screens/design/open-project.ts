@@ -2,7 +2,7 @@ import type { StudioSettings, StudioSnapshot } from '@shared/studio/generation.t
 import { projectToOpen } from '@shared/studio/open-project.ts'
 import type { ProjectSummary, WorkspacePageEntry } from '@shared/studio/project.ts'
 import { useEffect, useEffectEvent, useState } from 'react'
-import { useSearchParams } from 'react-router'
+import { useLocation, useSearchParams } from 'react-router'
 import type { ColorMode } from '../../lib/color-mode.ts'
 import { keepChoice, type PageChoice, selectedEntry } from './page-choice.ts'
 import { isDarkMember } from './project-view.ts'
@@ -68,9 +68,10 @@ export function useOpenProject({ snapshot, chosen, choose }: Studio) {
 
 const NO_PAGES: StudioSnapshot['pages'][string] = []
 
-/** The project named in the address opens once for each value, as soon as the studio lists it. */
+/** The project named in the address opens each time that somebody is led there, as soon as the studio lists it. */
 export function useStudio() {
   const requested = useSearchParams()[0].get('project')
+  const { key } = useLocation()
   const studio = useSnapshot(requested)
   const { snapshot, chosen, choose } = studio
   const isListed = snapshot?.projects.some(({ id }) => id === requested) ?? false
@@ -78,8 +79,9 @@ export function useStudio() {
     saveSettings({ activeProject: projectId })
     if (projectId !== chosen) void choose(projectId)
   })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whoever is led here again may have chosen another one since
   useEffect(() => {
     if (requested && isListed) open(requested)
-  }, [requested, isListed])
+  }, [requested, isListed, key])
   return studio
 }

@@ -5,6 +5,7 @@ import { useLocation, useNavigate } from 'react-router'
 import { isAt, type NotificationItem, shouldBanner } from '../../data/notifications.model.ts'
 import { readBannersEnabled } from '../../lib/banners.ts'
 import { desktopBridge } from '../../lib/desktop.ts'
+import { shownDesign } from '../../lib/shown-design.ts'
 import { useWorkspaceSwitcher } from '../../lib/workspace.tsx'
 
 /** How far the clocks of device and server may stand apart. */
@@ -47,7 +48,10 @@ export function useNotificationBridge(
   const { pathname, search } = useLocation()
   // Lists add more than the case or lead that stands beside them; it is the same room.
   const [, beside] = /[?&]((?:case|lead)=[^&]*)/.exec(search) ?? []
-  const path = pathname + (beside ? `?${beside}` : search)
+  const design = shownDesign.useValue()
+  const path = design
+    ? `/design?project=${encodeURIComponent(design)}`
+    : pathname + (beside ? `?${beside}` : search)
   const navigate = useNavigate()
   const { all, active } = useWorkspaceSwitcher()
   const workspaceSlug = active?.workspaceSlug

@@ -1,9 +1,9 @@
 import { isDesignRequest, type StudioStreamEvent } from '@shared/studio/generation.ts'
 import { useMutation } from '@tanstack/react-query'
 import { useEffect, useEffectEvent } from 'react'
-import { useLocation } from 'react-router'
 import { useTRPC } from '../../lib/api.ts'
 import { desktopBridge } from '../../lib/desktop.ts'
+import { shownDesign } from '../../lib/shown-design.ts'
 
 function outcomeOf(event: StudioStreamEvent) {
   if (event.type === 'workspace-questions') return 'asks'
@@ -16,16 +16,15 @@ const workspaceOf = new Map<string, string>()
 
 /** Tells the founder how the designer’s turn ended, unless they are looking at it. Initiatives tell of their own designs. */
 export function useDesignNews(workspaceId: string | undefined) {
-  const { pathname } = useLocation()
   const { mutate } = useMutation(useTRPC().tellOfDesignTurn.mutationOptions())
   const hear = useEffectEvent((event: StudioStreamEvent) => {
     if (!workspaceId || !('requestId' in event) || isDesignRequest(event.requestId)) return
-    const { requestId } = event
+    const { projectId, requestId } = event
     if (event.type === 'workspace-accepted') workspaceOf.set(requestId, workspaceId)
     const outcome = outcomeOf(event)
     const owner = workspaceOf.get(requestId) ?? workspaceId
-    if (!outcome || (owner === workspaceId && pathname === '/design' && document.hasFocus())) return
-    mutate({ workspaceId: owner, outcome, requestId })
+    if (!outcome || (shownDesign.get() === projectId && document.hasFocus())) return
+    mutate({ workspaceId: owner, outcome, projectId, requestId })
   })
   useEffect(() => desktopBridge()?.studio?.onStream(event => hear(event)), [])
 }

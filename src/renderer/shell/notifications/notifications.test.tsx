@@ -1,6 +1,7 @@
 import { act, screen, waitFor, within } from '@testing-library/react'
 import { describe, expect, test, vi } from 'vitest'
 import { mapNotification } from '../../data/notifications.model.ts'
+import { shownDesign } from '../../lib/shown-design.ts'
 import { AppRoutes } from '../../routes.tsx'
 import { type Answers, refusal } from '../../testing/api-stub.ts'
 import { stubDesktop } from '../../testing/desktop-stub.ts'
@@ -114,22 +115,24 @@ describe('system banners', () => {
 })
 
 test.each([
-  ['asks elsewhere', '/decisions', true, 'turn-1', { type: 'workspace-questions' }, ['asks']],
-  ['is done elsewhere', '/decisions', true, 'turn-1', { type: 'workspace-done' }, ['done']],
-  ['fails elsewhere', '/', true, 'turn-1', { type: 'workspace-error', stage: 'author' }, ['failed']],
-  ['is stopped', '/', true, 'turn-1', { type: 'workspace-error', stage: 'cancelled' }, []],
-  ['works on', '/', true, 'turn-1', { type: 'workspace-status' }, []],
-  ['is done before the founder’s eyes', '/design', true, 'turn-1', { type: 'workspace-done' }, []],
-  ['is done behind another window', '/design', false, 'turn-1', { type: 'workspace-done' }, ['done']],
-  ['works for an initiative', '/', true, 'initiative-design-1', { type: 'workspace-done' }, []],
-])('tells when the designer %s', async (_case, route, focused, requestId, event, outcomes) => {
+  ['asks elsewhere', null, true, 'turn-1', { type: 'workspace-questions' }, ['asks']],
+  ['is done elsewhere', null, true, 'turn-1', { type: 'workspace-done' }, ['done']],
+  ['fails elsewhere', null, true, 'turn-1', { type: 'workspace-error', stage: 'author' }, ['failed']],
+  ['is stopped', null, true, 'turn-1', { type: 'workspace-error', stage: 'cancelled' }, []],
+  ['works on', null, true, 'turn-1', { type: 'workspace-status' }, []],
+  ['is done before the founder’s eyes', 'set-a', true, 'turn-1', { type: 'workspace-done' }, []],
+  ['is done while another project is open', 'set-b', true, 'turn-1', { type: 'workspace-done' }, ['done']],
+  ['is done behind another window', 'set-a', false, 'turn-1', { type: 'workspace-done' }, ['done']],
+  ['works for an initiative', null, true, 'initiative-design-1', { type: 'workspace-done' }, []],
+])('tells when the designer %s', async (_case, openDesign, focused, requestId, event, outcomes) => {
   const { push } = stubBanners(focused)
-  const { called } = open([], route, { tellOfDesignTurn: async () => undefined as never })
+  const { called } = open([], '/', { tellOfDesignTurn: async () => undefined as never })
   await screen.findByRole('navigation', { name: 'Screens' })
+  act(() => shownDesign.set(openDesign))
   act(() => push('studio:onStream', { ...event, projectId: 'set-a', requestId }))
   await waitFor(() =>
     expect(called('tellOfDesignTurn').map(({ input }) => input)).toEqual(
-      outcomes.map(outcome => ({ workspaceId: WORKSPACE.id, outcome, requestId })),
+      outcomes.map(outcome => ({ workspaceId: WORKSPACE.id, outcome, projectId: 'set-a', requestId })),
     ),
   )
 })
