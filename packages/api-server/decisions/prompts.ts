@@ -35,7 +35,8 @@ const OPEN = `SELECT p.*, c.kind AS conversation_kind, c.title, c.objective, c.i
 const record = (row: Row): RunPromptRecord => {
   const own = { id: row.conversation_id, title: nameOf(row) }
   const mission =
-    roomOf(row.conversation_kind).entity === 'mission'
+    // Films are missions to the streams, too, and have a room of their own.
+    roomOf(row.conversation_kind).path === '/initiatives'
       ? own
       : row.initiative_id && {
           id: row.initiative_id,

@@ -99,6 +99,7 @@ it('says where the founder answers what its agent asks', async () => {
     'under Decisions',
   )
   const [asked] = await founder.listDecisionQueue({ workspaceSlug })
+  expect(asked).toMatchObject({ prompt: { room: { route: `/video/runs/${runId}` } } })
   await founder.answerRunPrompt({
     id: asked!.kind === 'prompt' ? asked!.prompt.id : '',
     decision: 'allow',
