@@ -17,7 +17,8 @@ export const pictureReady = (
     timeout: PATIENCE_MS,
     late: LATE,
     begin({ done, failed, on }) {
-      on(video, [event], done)
+      // Of a phone's clip in a format that the browser doesn't know, it plays the sound alone.
+      on(video, [event], () => (video.videoWidth ? done() : failed(new Error(NO_PICTURE))))
       on(video, ['error'], () => failed(new Error(NO_PICTURE)))
       begin()
     },

@@ -70,6 +70,12 @@ test('shows what a film begins with', async () => {
   }
 })
 
+test('shows nothing of a clip of which it can only play the sound', async () => {
+  const { bytes } = files.get('Slow chord.wav')!
+  const read = async () => ({ body: new Blob([bytes]).stream(), type: 'video/quicktime' })
+  await expect(films.stills('clip', [], { ...means, read })).rejects.toThrow('This clip shows no picture.')
+})
+
 /** As on a busy machine, where the recorder needs seconds to make its encoder ready. */
 const LATE_RECORDER = `MediaRecorder.prototype.addEventListener = function (type, heard, options) {
   const late = event => setTimeout(heard, 2000, event)
