@@ -117,6 +117,8 @@ function Composer({ runId, earlierId }: { runId: string; earlierId: string }) {
   const [failure, setFailure] = useState<string | null>(null)
   const [refused, setRefused] = useState<PostIssue[]>([])
   const [discarding, setDiscarding] = useState(false)
+  // Proposed at once, it would go out without the film that is on its way.
+  const [adding, setAdding] = useState(false)
 
   const missing = draftIssues(draft, accounts)
   const leftOut = away.filter(({ id }) => draft.destinations[id]).map(accountName)
@@ -170,7 +172,7 @@ function Composer({ runId, earlierId }: { runId: string; earlierId: string }) {
               <Button
                 variant="primary"
                 takesFields
-                disabled={missing.length > 0}
+                disabled={missing.length > 0 || adding}
                 busy={busy}
                 busyLabel="Proposing…"
                 onClick={() => void send()}
@@ -242,6 +244,7 @@ function Composer({ runId, earlierId }: { runId: string; earlierId: string }) {
             <PostMedia
               media={draft.media}
               onChange={change => edit({ media: change(kept.value?.draft.media ?? untouched.media) })}
+              onAdding={setAdding}
             />
           )}
           {accounts.length > 0 && (

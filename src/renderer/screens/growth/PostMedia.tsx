@@ -14,10 +14,11 @@ interface PostMediaProps {
   media: PostDraft['media']
   /** Of what the post holds by then: files arrive while the founder goes on. */
   onChange(change: (media: PostDraft['media']) => PostDraft['media']): void
+  onAdding(adding: boolean): void
 }
 
 /** The images and videos of the workspace; those of the post carry their place in it. */
-export function PostMedia({ media, onChange }: PostMediaProps) {
+export function PostMedia({ media, onChange, onAdding }: PostMediaProps) {
   const { assets, loading, error, retry } = useMediaLibrary()
   const tiles = useArrowGroup<HTMLDivElement>('both')
   const offered = assets.filter(({ mimeType }) => ADDED_TYPES.includes(mimeType))
@@ -32,6 +33,7 @@ export function PostMedia({ media, onChange }: PostMediaProps) {
           <AddFiles
             tooltip="Add files to the workspace and to this post"
             onAdded={({ id, mimeType }) => onChange(now => [...now, { mediaId: id, kind: kindOf(mimeType) }])}
+            onAdding={onAdding}
           />
         </>
       }

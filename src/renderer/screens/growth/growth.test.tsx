@@ -1,7 +1,7 @@
 import type { ProposePostResult, SocialAccountsState, SocialPost } from '@quorvane/api-server'
 import { act, screen, waitFor, within } from '@testing-library/react'
 import { Link } from 'react-router'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { useSocialPostActions } from '../../data/social.data.ts'
 import type { ApiInputs } from '../../lib/api.ts'
 import { refusal } from '../../testing/api-stub.ts'
@@ -152,6 +152,17 @@ test('a post tells which of its accounts it leaves out, since their sign-in ende
   const { user } = compose(socialAccounts(li!, { ...x!, publishing: 'reconnect' }), undefined, [cancelled])
   await user.click(await screen.findByRole('button', { name: /^The season/ }))
   expect(screen.getByText(/^Left out/)).toHaveTextContent('can’t publish now: X · X.')
+})
+
+test('a post waits for the film that is being added to it', async () => {
+  vi.stubGlobal('fetch', () => new Promise(() => {}))
+  const { user } = compose(ACCOUNTS)
+  await user.click(await screen.findByRole('switch', { name: 'Post to X' }))
+  await user.type(screen.getByRole('textbox', { name: 'Post text' }), 'Ahoy')
+  expect(await press('Propose')).toBeEnabled()
+  const film = new File(['x'], 'boat.mp4', { type: 'video/mp4' })
+  await user.upload(screen.getByLabelText('Add images or a video'), film)
+  expect(await press('Propose')).toBeDisabled()
 })
 
 test('a refusal stands with its account until something changes, and every try has the same key', async () => {
