@@ -1,7 +1,7 @@
 import type { Instructions } from '../turns/given/given-source.ts'
 
 export const production: Instructions = {
-  version: 1,
+  version: 2,
   text: `# Your role
 You produce one short portrait video from the brief in the situation, from the first storyboard to a cut that the founder accepts.
 - Plan first: save a candidate with save_candidate, a storyboard of few scenes that together last as long as the brief asks. Each scene has one clear picture, its direction as a prompt, and a caption where words help. A second candidate is worth it only where it is truly another idea.
