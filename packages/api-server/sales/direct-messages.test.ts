@@ -1,5 +1,5 @@
 import { addDays, emptySalesLead, type SalesLead } from '@quorvane/operating-contracts'
-import { beforeEach, expect, it } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
 import { calls } from '../sample/sample-agent.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
 import type { Fault } from '../testing/outside-service.ts'
@@ -137,6 +137,29 @@ it('looks into the inbox of X, which costs money, only for who is written to the
   const read = store.all<{ account_id: string }>('SELECT account_id FROM inbox_threads')
   expect(new Set(read.map(one => one.account_id))).toEqual(new Set(['ig', 'li']))
 })
+
+it.each([
+  ['lost', { type: 'no_response' }],
+  ['won', { type: 'move', stageId: 'won' }],
+] as const)(
+  'looks into the inbox of X for a month only after the last word with who was %s',
+  async (_, event) => {
+    const { id: recordId, read, send } = await leadOn({ x: 'ada' })
+    await send('x')
+    const { revision: expectedRevision } = await read()
+    await at.founder.moveSalesLead({ ...own, recordId, expectedRevision, event })
+    const { store } = at.services
+    const [talk] = zernio.inbox.conversations
+    const isRead = async (id: string) => {
+      zernio.inbox.conversations.push({ ...talk!, id, accountId: 'x', platform: 'twitter' })
+      await readAllReplies(at.services)
+      return store.get('SELECT 1 FROM inbox_threads WHERE external_id = ?', id) !== undefined
+    }
+    expect(await isRead('soon')).toBe(true)
+    vi.spyOn(store, 'now').mockReturnValue(new Date(Date.now() + 31 * 86_400_000))
+    expect(await isRead('later')).toBe(false)
+  },
+)
 
 it('counts whoever wrote first as written to once the founder answered them in the inbox', async () => {
   const { items } = await at.founder.listInbox(own)

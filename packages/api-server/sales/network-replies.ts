@@ -11,19 +11,23 @@ import { findTalk, sentToLeads, talksWith } from './lead-talks.ts'
 
 /**
  * What each lead said there, and what the founder answered, the oldest first. What a network can't tell now is found the
- * next time.
+ * next time. Only those who are worth it may cost money.
  */
 export async function readTalks(
   services: Services,
   workspaceId: string,
   leadIds: readonly string[],
+  worthIt: readonly string[],
 ): Promise<Said[][]> {
   const { store } = services
   const all = sentToLeads(store, workspaceId)
   const sent = all.filter(({ leadId }) => leadIds.includes(leadId))
   const publishing = publishingOf(store, workspaceId)
-  const theirs = [...sent.map(one => one.accountId), ...talksWith(store, leadIds).map(row => row.account_id)]
-  if (!publishing || !theirs.length) return leadIds.map(() => [])
+  if (!publishing || !(sent.length || talksWith(store, leadIds).length)) return leadIds.map(() => [])
+  const theirs = [
+    ...sent.flatMap(one => (worthIt.includes(one.leadId) ? one.accountId : [])),
+    ...talksWith(store, worthIt).map(row => row.account_id),
+  ]
   // Its lists tell in which conversations something was said since they were last read.
   for (const accountId of freeAccounts(publishing, id => theirs.includes(id)))
     await readInbox(services, workspaceId, { accountId }).catch(sentenceOf)

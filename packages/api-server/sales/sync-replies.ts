@@ -1,4 +1,4 @@
-import type { SalesLead } from '@quorvane/operating-contracts'
+import { DAY_MS, type SalesLead } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import type { Services } from '../context.ts'
 import { workspacesWith } from '../integrations/connection.ts'
@@ -18,6 +18,7 @@ import {
   hearsCustomers,
   keepBounces,
   keepSaid,
+  lastSaid,
   messageIdsOf,
   withoutCases,
 } from './keep-said.ts'
@@ -49,6 +50,9 @@ export const readAllReplies = readTogether(async (services, isStopped) => {
       })
 })
 
+/** After the last word with somebody whom nobody pursues any more, where each look costs money. */
+const STILL_HEARD_MS = 30 * DAY_MS
+
 export async function readReplies(services: Services, workspaceId: string, recordId?: string) {
   const { store } = services
   const hearsLost = !hearsCustomers(store, workspaceId)
@@ -59,9 +63,13 @@ export async function readReplies(services: Services, workspaceId: string, recor
   // What the others say on networks is told with the messages there.
   const leads = heard.filter(({ lead }) => recordId || hearsLost || isPursued(lead))
   const ids = leads.map(({ id }) => id)
-  const talks = await readTalks(services, workspaceId, ids)
-  const { answeredSince } = saidInCases(store, workspaceId)
   const won = pipelineOf(store, workspaceId).document.stages.at(-1)!.id
+  const lately = new Date(store.now().getTime() - STILL_HEARD_MS).toISOString()
+  const worthIt = leads.flatMap(({ id, lead }) =>
+    recordId || (isPursued(lead) && lead.stageId !== won) || (lastSaid(lead)?.at ?? '') > lately ? id : [],
+  )
+  const talks = await readTalks(services, workspaceId, ids, worthIt)
+  const { answeredSince } = saidInCases(store, workspaceId)
   for (const [at, { id, lead, created_at }] of leads.entries()) {
     // Once Sales wrote to them, it finds their letters itself; what customers ask is no sales talk.
     const inCases = firstMessage(lead) || lead.stageId === won ? [] : answeredSince(lead, created_at)
