@@ -46,8 +46,9 @@ interface LeadDrawerProps {
 /** Written by agents too: whatever follows the address must not become a copy to somebody else. */
 const mailTo = (address: string) => `mailto:${encodeURIComponent(address).replace('%40', '@')}`
 
-/** What can be sent here is read first. */
+/** What can be sent here is read first, and before it what it has to answer. */
 const showWhole = (letter: HTMLElement | null) => letter?.scrollIntoView({ block: 'nearest' })
+const showFromTop = (reply: HTMLElement | null) => reply?.scrollIntoView({ block: 'start' })
 
 /** Why a lead fits, how to reach it, and the one decision that it waits for. */
 export function LeadDrawer(props: LeadDrawerProps) {
@@ -153,9 +154,11 @@ export function LeadDrawer(props: LeadDrawerProps) {
           </Section>
         )}
         {reply && (
-          <Section label="Latest reply">
-            <p className={styles.words}>{reply}</p>
-          </Section>
+          <div ref={draft && lead.unansweredReply ? showFromTop : null}>
+            <Section label="Latest reply">
+              <p className={styles.words}>{reply}</p>
+            </Section>
+          </div>
         )}
         <Section label="Reach">
           <Facts>
@@ -170,7 +173,10 @@ export function LeadDrawer(props: LeadDrawerProps) {
           </Facts>
         </Section>
         {draft && (
-          <div ref={lead.stageId === 'found' ? null : showWhole} className={styles.letter}>
+          <div
+            ref={lead.stageId === 'found' || lead.unansweredReply ? null : showWhole}
+            className={styles.letter}
+          >
             <Section
               label="Draft"
               right={

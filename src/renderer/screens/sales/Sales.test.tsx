@@ -1,7 +1,7 @@
 import type { SalesLead, SalesLeadSummary, SalesMove } from '@quorvane/api-server'
 import { emptySalesAudience, emptySalesLead } from '@quorvane/operating-contracts'
 import { act, fireEvent, screen, waitFor, within } from '@testing-library/react'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { useWorkspaceLive } from '../../data/workspace-live.ts'
 import type { ApiInputs } from '../../lib/api.ts'
 import { refusal } from '../../testing/api-stub.ts'
@@ -145,6 +145,24 @@ test.each(['replied', 'won'])('who answered once %s is written to from the drawe
   await user.keyboard('Hello Ada')
   expect(message).toHaveValue('Hello Ada')
   expect(screen.getByRole('button', { name: 'Save' })).toBeEnabled()
+})
+
+test('leads to what a lead answered, not past it to the letter that was drafted before', async () => {
+  const show = vi.spyOn(Element.prototype, 'scrollIntoView')
+  const at = '2026-03-01T12:00:00Z'
+  const activities = (['draft', 'reply'] as const).map(kind => ({ id: kind, kind, text: `A ${kind}`, at }))
+  const lead = salesLeadSummary({ id: 'a', stageId: 'replied', unansweredReply: true, lastReply: 'A reply' })
+  const document = { ...emptySalesLead(at), stageId: 'replied', activities }
+  renderScreen(
+    <Sales />,
+    {
+      listSalesRecords: salesOverview({ leads: [lead] }),
+      getSalesRecord: salesRecordDetail({ id: 'a', document }),
+    },
+    { route: '/sales?lead=a', path: '/sales' },
+  )
+  await screen.findByText('A draft')
+  expect((show.mock.contexts as Element[]).map(one => one.textContent)).toEqual(['Latest replyA reply'])
 })
 
 test('who was written to shows it, and the way to the next message stands before everything else', async () => {
