@@ -51,11 +51,9 @@ export interface BannerContext {
 /** These rooms show the one item that their query names. */
 const SHOWS_ONE_ITEM = /^\/(operations\/cases|initiatives|missions)\//
 
-/** A lead's own page shows all that stands beside the list; the address of Design may name the project that it opened. */
+/** The address of Design may name the project that it opened. */
 export const isAt = (pathname: string, route: string) =>
-  pathname === route ||
-  pathname === route.replace('/sales?lead=', '/sales/') ||
-  (route === '/design' && pathname.startsWith('/design?'))
+  pathname === route || (route === '/design' && pathname.startsWith('/design?'))
 
 export function isOpen(pathname: string, route: string): boolean {
   if (isAt(pathname, route)) return true

@@ -56,7 +56,6 @@ describe('system banners', () => {
   test.each([
     ['/decisions', '/decisions'],
     ['/operations?case=a', `/operations?case=a&caseWorkspace=${WORKSPACE.id}`],
-    ['/sales?lead=a', '/sales/a'],
     ['/sales?lead=a', '/sales?tab=leads&lead=a'],
     ['/design', '/design?project=set-a'],
   ])('keep quiet about the open room %s, which counts as read', async (route, at) => {
@@ -68,6 +67,13 @@ describe('system banners', () => {
       ]),
     )
     expect(show).not.toHaveBeenCalled()
+  })
+
+  test('tell whoever writes to a lead on their page what they answer meanwhile: there it is the last thing', async () => {
+    const { show } = stubBanners(true)
+    const { called } = open([notification({ id: 'answer', route: '/sales?lead=a' })], '/sales/a')
+    await waitFor(() => expect(show).toHaveBeenCalledOnce())
+    expect(called('markNotificationRead')).toEqual([])
   })
 
   test('an item of the open room stays unread until the window has the focus', async () => {
