@@ -292,6 +292,9 @@ it('tells what changed since yesterday, each place once, without what waits', ()
       // Nothing above tells of them.
       row('a lead', { createdAt: at(3, 8), kind: 'reply_pending', route: '/sales?lead=a' }),
       row('another lead', { createdAt: at(3, 8), kind: 'reply_pending', route: '/sales?lead=b' }),
+      row('read', { createdAt: at(3, 8), kind: 'reply_pending', route: '/growth/inbox/a', readAt: '' }),
+      row('a message', { createdAt: at(3, 8), kind: 'reply_pending', route: '/growth/inbox/b' }),
+      row('one before it', { createdAt: at(3, 8), kind: 'reply_pending', route: '/growth/inbox/c' }),
       row('yesterday morning', { createdAt: at(2, 0) }),
       row('the day before', { createdAt: at(1, 23) }),
     ],
@@ -303,6 +306,7 @@ it('tells what changed since yesterday, each place once, without what waits', ()
     'another case',
     'a lead',
     'another lead',
+    'a message',
     'yesterday morning',
   ])
 })

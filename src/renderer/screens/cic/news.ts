@@ -8,14 +8,21 @@ export interface News {
   at: string
 }
 
-/** What waits for the founder stands above already, but for leads who answered. */
-const WAITS = /_pending$|^design_ready$/
-const standsAbove = ({ kind, route }: NotificationRecord) =>
-  WAITS.test(kind) && !route.startsWith('/sales?lead=')
+const INBOX = '/growth/inbox/'
 
-/** Several things may have one screen, as cases and leads do: what went wrong with one isn't mended by what another brought. */
-const placeOf = ({ kind, route }: NotificationRecord) =>
-  kind.endsWith('_failed') ? route : route.replace(/\?(?!(case|lead)=).*/, '')
+/** What waits for the founder stands above already, but for leads who answered, and messages on networks. */
+const WAITS = /_pending$|^design_ready$/
+const isTold = ({ kind, route, readAt }: NotificationRecord) =>
+  WAITS.test(kind) && !route.startsWith('/sales?lead=') && (!route.startsWith(INBOX) || readAt !== null)
+
+/**
+ * Several things may have one screen, as cases and leads do: what went wrong with one isn't mended by what another brought.
+ * Of the many messages of a busy day one leads to the others, so that they push nothing else out.
+ */
+function placeOf({ kind, route }: NotificationRecord) {
+  if (kind.endsWith('_failed')) return route
+  return route.startsWith(INBOX) ? INBOX : route.replace(/\?(?!(case|lead)=).*/, '')
+}
 
 /** What happened since yesterday morning, the newest first and each place once. */
 export function newsSinceYesterday(items: readonly NotificationRecord[], now = new Date()): News[] {
@@ -24,7 +31,7 @@ export function newsSinceYesterday(items: readonly NotificationRecord[], now = n
   return items.flatMap(item => {
     const { id, title, body, route, createdAt } = item
     const place = placeOf(item)
-    if (standsAbove(item) || new Date(createdAt) < yesterday || places.has(place)) return []
+    if (isTold(item) || new Date(createdAt) < yesterday || places.has(place)) return []
     places.add(place)
     return { id, title, detail: body, to: route, at: createdAt }
   })
