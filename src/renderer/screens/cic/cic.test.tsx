@@ -295,6 +295,8 @@ it('tells what changed since yesterday, each place once, without what waits', ()
       row('read', { createdAt: at(3, 8), kind: 'reply_pending', route: '/growth/inbox/a', readAt: '' }),
       row('a message', { createdAt: at(3, 8), kind: 'reply_pending', route: '/growth/inbox/b' }),
       row('one before it', { createdAt: at(3, 8), kind: 'reply_pending', route: '/growth/inbox/c' }),
+      row('a design', { createdAt: at(3, 8), route: '/design?project=a' }),
+      row('the designer asks', { createdAt: at(3, 8), kind: 'prompt_pending', route: '/design?project=b' }),
       row('yesterday morning', { createdAt: at(2, 0) }),
       row('the day before', { createdAt: at(1, 23) }),
     ],
@@ -307,6 +309,8 @@ it('tells what changed since yesterday, each place once, without what waits', ()
     'a lead',
     'another lead',
     'a message',
+    'a design',
+    'the designer asks',
     'yesterday morning',
   ])
 })

@@ -10,18 +10,23 @@ export interface News {
 
 const INBOX = '/growth/inbox/'
 
-/** What waits for the founder stands above already, but for leads who answered, and messages on networks. */
+/**
+ * What waits for the founder stands above already, but for leads who answered, messages on networks, and what the designer
+ * asks in Design.
+ */
 const WAITS = /_pending$|^design_ready$/
 const isTold = ({ kind, route, readAt }: NotificationRecord) =>
-  WAITS.test(kind) && !route.startsWith('/sales?lead=') && (!route.startsWith(INBOX) || readAt !== null)
+  WAITS.test(kind) &&
+  !route.startsWith('/sales?lead=') &&
+  (readAt !== null || !(route.startsWith(INBOX) || route.startsWith('/design')))
 
 /**
- * Several things may have one screen, as cases and leads do: what went wrong with one isn't mended by what another brought.
- * Of the many messages of a busy day one leads to the others, so that they push nothing else out.
+ * Several things may have one screen, as cases, leads and designs do: what went wrong with one isn't mended by what another
+ * brought. Of the many messages of a busy day one leads to the others, so that they push nothing else out.
  */
 function placeOf({ kind, route }: NotificationRecord) {
   if (kind.endsWith('_failed')) return route
-  return route.startsWith(INBOX) ? INBOX : route.replace(/\?(?!(case|lead)=).*/, '')
+  return route.startsWith(INBOX) ? INBOX : route.replace(/\?(?!(case|lead|project)=).*/, '')
 }
 
 /** What happened since yesterday morning, the newest first and each place once. */
