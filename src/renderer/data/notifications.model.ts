@@ -51,9 +51,11 @@ export interface BannerContext {
 /** These rooms show the one item that their query names. */
 const SHOWS_ONE_ITEM = /^\/(operations\/cases|initiatives|missions)\//
 
-/** The address of Design may name the project that it opened. */
+/** The address of Design may name the project that it opened, and that of an initiative what opened beside its conversation. */
+const NAMES_MORE = /^\/(design$|initiatives\/)/
+
 export const isAt = (pathname: string, route: string) =>
-  pathname === route || (route === '/design' && pathname.startsWith('/design?'))
+  pathname === route || (NAMES_MORE.test(route) && pathname.startsWith(`${route}?`))
 
 export function isOpen(pathname: string, route: string): boolean {
   if (isAt(pathname, route)) return true

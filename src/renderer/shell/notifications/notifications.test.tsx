@@ -58,6 +58,7 @@ describe('system banners', () => {
     ['/operations?case=a', `/operations?case=a&caseWorkspace=${WORKSPACE.id}`],
     ['/sales?lead=a', '/sales?tab=leads&lead=a'],
     ['/design', '/design?project=set-a'],
+    ['/initiatives/a', '/initiatives/a?review=action-1'],
   ])('keep quiet about the open room %s, which counts as read', async (route, at) => {
     const { show } = stubBanners(true)
     const { called } = open([notification({ route })], at)
