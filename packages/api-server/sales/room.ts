@@ -4,6 +4,7 @@ import type { Room } from '../conversations/room.ts'
 import { sales } from './instructions.ts'
 import { readSales } from './read-sales-tool.ts'
 import { salesContext } from './sales-context.ts'
+import { pipelineOf } from './sales-record.ts'
 import { saveAudienceTool, saveLeadTool } from './save-sales-tools.ts'
 
 /** The sales agent's words stand beside the record that they are about. */
@@ -16,4 +17,8 @@ export const salesRoom: Room = {
   guidance: ['write-for-customers'],
   situation: [salesContext],
   tools: [readDocument, saveDocument, readSales, saveLeadTool, saveAudienceTool],
+  // The talk about all audiences stands beside their list: by that address its news count as read.
+  ended: (store, { workspace_id, subject_id }) => ({
+    route: subject_id === pipelineOf(store, workspace_id).id ? '/sales?tab=audiences' : undefined,
+  }),
 }

@@ -408,6 +408,9 @@ it('tells the agent all audiences when the talk is about them', async () => {
   const talk = findTalk(at.services.store, recordId)!
   await at.agent.reports(talk.id, calls('save_audience', { title: 'Harbour hotels', category: 'Hotels' }))
   expect(salesContext(at.services.store, talk)?.text).toMatch(/Harbour hotels.*Swedish marinas/s)
+  await at.agent.ends(talk.id)
+  const { items } = await at.founder.listNotifications({ workspaceId: at.workspace.id })
+  expect(items[0]).toMatchObject({ title: 'Audiences', route: '/sales?tab=audiences' })
 })
 
 it('asks no more about a domain that others share, such as a city’s schools', async () => {
