@@ -62,8 +62,9 @@ function latestRunOf(reader: Reader, observationId: string): ObservationRun | nu
 
 export const runsIn = ({ store, runners, account }: Reader, talk: ConversationRow): ObservationRun[] =>
   runsOf(store, talk, !hindrance(runners.deviceOf(account.id, talk))).map(
-    ({ id, status, createdAt, errorMessage, transcript }) => ({
+    ({ id, status, createdAt, errorMessage, transcript }, _, [check]) => ({
       id,
+      ...(id !== check!.id && { about: check!.id }),
       status,
       createdAt,
       errorMessage,

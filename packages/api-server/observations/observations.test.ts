@@ -381,6 +381,7 @@ describe('a check', () => {
     await at.founder.sendObservationMessage({ ...own, id, runId, message: 'Why?' })
     const { runs } = await read(id)
     expect(runs.map(run => run.transcript.messages.map(said => said.text))).toEqual([[], ['Why?']])
+    expect(runs.map(({ about }) => about)).toEqual([undefined, runId])
     const { turn } = await claim(runs[1]!.id)
     expect(turn?.situation).toContain('This measure has no source yet.')
     await expect(use(runs[1]!.id, 'report_check', found(measures))).rejects.toThrow(/only a check/)

@@ -19,7 +19,10 @@ export type {
 export type ObservationRun = Pick<
   AutomationRun,
   'id' | 'status' | 'createdAt' | 'errorMessage' | 'transcript'
->
+> & {
+  /** The run of the check that the founder asked about. */
+  about?: string
+}
 
 /** What was read for one measure. */
 export interface ObservationReading {

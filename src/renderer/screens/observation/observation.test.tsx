@@ -145,10 +145,11 @@ it('ends with a note, and pauses one measure by the revision on screen', async (
 })
 
 it('turns the pages to a past check and shows it as it was', async () => {
+  const runs = [...record.runs, run('r3', { about: 'r1' })]
   const { called } = room(
     {
       getObservation: input =>
-        input.cursor ? { ...record, checks: { items: [check('r1', 'All pay')] } } : record,
+        input.cursor ? { ...record, checks: { items: [check('r1', 'All pay')] } } : { ...record, runs },
     },
     '?check=r1',
   )
@@ -159,6 +160,8 @@ it('turns the pages to a past check and shows it as it was', async () => {
   expect(measures.getByText('No reading cited')).toBeVisible()
   expect(measures.queryByRole('checkbox')).toBeNull()
   expect(screen.getByText('Said in r1')).toBeVisible()
+  // What the founder asked about it, and the answer.
+  expect(screen.getByText('Said in r3')).toBeVisible()
   expect(screen.queryByText('Said in r2')).toBeNull()
 })
 

@@ -17,7 +17,9 @@ export function CheckLog({ room }: { room: ObservationRoomState }) {
   // Opened by a check it stays open afterwards.
   if (working && !open) setOpen(true)
   const isOpen = open || historical
-  const runs = historical ? room.runs.filter(run => run.id === requested) : room.runs
+  const runs = historical
+    ? room.runs.filter(run => run.id === requested || run.about === requested)
+    : room.runs
   return (
     <section aria-label="Check log" className={styles.section}>
       <details
