@@ -51,8 +51,8 @@ export interface BannerContext {
 /** These rooms show the one item that their query names. */
 const SHOWS_ONE_ITEM = /^\/(operations\/cases|initiatives|missions)\//
 
-/** The address of Design may name the project that it opened, and that of an initiative what opened beside its conversation. */
-const NAMES_MORE = /^\/(design$|initiatives\/)/
+/** The address may name more: Design's project, what opened beside an initiative's conversation, an observation's check. */
+const NAMES_MORE = /^\/(design$|(initiatives|observe)\/)/
 
 export const isAt = (pathname: string, route: string) =>
   pathname === route || (NAMES_MORE.test(route) && pathname.startsWith(`${route}?`))

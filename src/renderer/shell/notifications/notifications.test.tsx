@@ -59,6 +59,7 @@ describe('system banners', () => {
     ['/sales?lead=a', '/sales?tab=leads&lead=a'],
     ['/design', '/design?project=set-a'],
     ['/initiatives/a', '/initiatives/a?review=action-1'],
+    ['/observe/a', '/observe/a?check=b'],
   ])('keep quiet about the open room %s, which counts as read', async (route, at) => {
     const { show } = stubBanners(true)
     const { called } = open([notification({ route })], at)
