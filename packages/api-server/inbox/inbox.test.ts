@@ -142,6 +142,19 @@ it('has open threads show what was written: “Done” counts up to there, and t
   ])
 })
 
+it('lists news in an open window without another look, each of which costs money on X', async () => {
+  await list()
+  const { comments } = zernio.inbox.commentedPosts[0]!
+  comments.push({ ...comments[0]!, id: 'c2', message: 'And in June?', createdTime: now().toISOString() })
+  await told()
+  const looks = zernio.requests.length
+  expect((await itemOf('comments')).preview).toContain('And in June?')
+  expect(zernio.requests).toHaveLength(looks)
+  clock = HOUR
+  await list()
+  expect(zernio.requests.length).toBeGreaterThan(looks)
+})
+
 it('tells after a weekend of the first question that a new account ever got', async () => {
   const [talk] = zernio.inbox.conversations.splice(0)
   zernio.inbox.commentedPosts.splice(0)

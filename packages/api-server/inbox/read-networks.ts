@@ -130,6 +130,10 @@ interface Look {
   isShown?: boolean
 }
 
+/** When windows were told of news. They ask for the list at once, which was just read: another look costs money on X. */
+const toldAt = new Map<string, number>()
+const AT_ONCE_MS = 5000
+
 /** Reads every list anew, of one account or of all; answers what could not be read. */
 export async function readInbox(
   services: Means,
@@ -182,18 +186,22 @@ export async function readInbox(
   services.store.write(touch => {
     for (const thread of threads) {
       const id = keepThread(services.store, touch, workspaceId, thread)
+      if (!thread.words || isShown) continue
       // Where the thread is open, “Done” would settle what isn't shown yet.
-      if (thread.words && !isShown) touch({ workspaceId, entity: 'inbox', id })
+      touch({ workspaceId, entity: 'inbox', id })
+      toldAt.set(workspaceId, services.store.now().getTime())
     }
   })
   return [...errors]
 }
 
 /** For whoever is told the whole inbox: where no network can be asked, as it was last known. */
-export const lookAtInbox = async (services: Means, workspaceId: string, look?: Look): Promise<string[]> =>
-  publishingOf(services.store, workspaceId)
-    ? readInbox(services, workspaceId, look).catch(cause => [sentenceOf(cause)])
-    : []
+export async function lookAtInbox(services: Means, workspaceId: string, look: Look = {}): Promise<string[]> {
+  const { store } = services
+  const isJustRead = Math.abs(store.now().getTime() - (toldAt.get(workspaceId) ?? 0)) < AT_ONCE_MS
+  if (!publishingOf(store, workspaceId) || (look.isShown && isJustRead)) return []
+  return readInbox(services, workspaceId, look).catch(cause => [sentenceOf(cause)])
+}
 
 /** The time of a thread whose network tells none. */
 function firstSeen(store: Store, workspaceId: string, place: ThreadPlace): string {
