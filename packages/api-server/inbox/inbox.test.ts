@@ -712,6 +712,21 @@ it.each([
   expect((await itemOf('conversation')).waiting).toBe(false)
 })
 
+it('lets whoever asks on after a talk wait where the network says that the company is away', async () => {
+  const { messages } = zernio.inbox.conversations[0]!
+  const begun = Date.parse(messages[0]!.createdAt)
+  const notice = 'Thanks for your message! We are away, and answer tomorrow.'
+  for (const { text: message, seconds, direction } of [
+    ours('Yes, two.', 60),
+    theirs('And on Sunday?', 1800),
+    ours(notice, 1802),
+  ]) {
+    const createdAt = new Date(begun + seconds * 1000).toISOString()
+    messages.push({ ...messages[0]!, id: createdAt, message, direction, createdAt })
+  }
+  expect((await itemOf('conversation')).waiting).toBe(true)
+})
+
 it('says what a network won’t take before anyone writes', async () => {
   expect((await (await open('mention')).read()).limit).toContain('LinkedIn takes no answer to a mention')
   const { read, reply } = await open('conversation')

@@ -131,7 +131,8 @@ export const lastHeard = <Word extends Heard>(words: readonly Word[]): Word | un
   asHeard(words).at(-1)
 
 const AT_ONCE_MS = 15_000
-const PAUSE_MS = 3_600_000
+/** After it, a talk begins anew. */
+const PAUSE_MS = 10 * 60_000
 /** Nobody types a letter faster. */
 const LETTER_MS = 250
 
