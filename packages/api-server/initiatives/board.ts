@@ -32,7 +32,7 @@ const RESTS_AS_AGREED = `r.status = 'Completed'
     AND created_at >= r.created_at)
   AND NOT EXISTS (SELECT 1 FROM work_items WHERE mission_id = c.id AND is_task = 1 AND updated_at >= r.created_at
     AND document ->> 'executor' IS NOT 'founder')
-  AND NOT EXISTS (SELECT 1 FROM actions WHERE mission_id = c.id AND created_at >= r.created_at)
+  AND NOT EXISTS (SELECT 1 FROM actions WHERE mission_id = c.id AND ifnull(decided_at, created_at) >= r.created_at)
   AND NOT EXISTS (SELECT 1 FROM conversations b JOIN runs own ON own.conversation_id = b.id
     WHERE b.initiative_id = c.id AND own.finished_at >= r.created_at)`
 

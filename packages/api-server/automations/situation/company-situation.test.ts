@@ -142,6 +142,16 @@ it('tells who writes the brief of a plan that nobody goes on with', async () => 
   await agent.ends(sessionId)
   await founder.stopMission({ sessionId: buildId })
   expect(told()).toContain(`(/initiatives/${sessionId}): say how to go on`)
+  await founder.steerMission({ sessionId, content: 'Go on.' })
+  const edits = [{ op: 'archive', taskId: task!.taskId }]
+  await agent.reports(sessionId, calls('propose_plan_change', { summary: 'Count no berths', edits }))
+  await agent.ends(sessionId)
+  await founder.steerMission({ sessionId, content: 'No, we count them.' })
+  await agent.ends(sessionId)
+  const [change] = await founder.listDecisionQueue({ workspaceSlug })
+  if (change?.kind !== 'action') throw new Error('No change waits.')
+  await founder.decideAction({ actionId: change.id, decision: 'reject' })
+  expect(told()).toContain(`(/initiatives/${sessionId}): say how to go on`)
   await close()
 })
 
