@@ -23,9 +23,10 @@ type BoardRow = Omit<
 
 /**
  * “Posters are up, let’s wait and see who calls.” Where either side asked something, nothing was agreed on; where an agent
- * has worked on something upon such words, or was at work then, it should have gone on.
+ * has worked on something upon such words, or was at work then, it should have gone on. Of closed ones nobody asks it, and
+ * all that was ever done there would be read for it.
  */
-const RESTS_AS_AGREED = `r.status = 'Completed'
+const RESTS_AS_AGREED = `c.stage = 'Executing' AND r.status = 'Completed'
   AND EXISTS (SELECT 1 FROM messages WHERE conversation_id = c.id AND run_id = r.id AND user_id IS NOT NULL)
   AND NOT EXISTS (SELECT 1 FROM messages WHERE conversation_id = c.id AND run_id = r.id AND instr(content, '?'))
   AND NOT EXISTS (SELECT 1 FROM conversation_events WHERE conversation_id = c.id AND resource_type = 'artifact'
