@@ -69,6 +69,7 @@ export interface BoardMission extends InitiativeCommon {
   pendingApprovals: number
   /** Tasks of the plan that only the founder can go on with. */
   ownTasks: number
+  tasksInReview: MissionSummary['tasksInReview']
   /** Its newest design, when that waits for a look. */
   pendingDesigns: number
   /** Its latest turn broke off. */
@@ -105,6 +106,7 @@ export function mapBoardMission(row: MissionSummary): BoardMission {
     artifacts: row.links.map(cardArtifact),
     pendingApprovals: row.pendingDecisions,
     ownTasks: closed ? 0 : row.ownTasks.length,
+    tasksInReview: row.tasksInReview,
     pendingDesigns: !closed && row.designJobs[0]?.status === 'review' ? 1 : 0,
     failed: !closed && turn === 'Failed',
     nonGoals: [],

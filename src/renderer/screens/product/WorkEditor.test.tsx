@@ -158,6 +158,16 @@ test('what an agent did is marked as done where Home sends the founder to review
   await expect.poll(() => stored.get('work-1')?.document.status).toBe('done')
 })
 
+test('what a Build made is accepted there', async () => {
+  const given = { missionId: 'mission-1', status: 'in_review' as const, completionSummary: 'Built' }
+  const tasksInReview = [{ id: 'work-1', title: 'Page', buildId: 'build-1' }]
+  open('/product/work-1', [workItem({ locked: true, ...given })], {
+    listMissionBoard: [missionSummary({ id: 'mission-1', tasksInReview })],
+  })
+  expect(await screen.findByRole('link', { name: /Open Build/ })).toHaveAttribute('href', '/build/build-1')
+  expect(screen.queryByRole('button', { name: 'Mark as done' })).toBeNull()
+})
+
 test('evidence leads only where it is safe, and is removed one by one', async () => {
   const evidence = [
     { kind: 'url' as const, label: 'Bad', ref: 'javascript:alert(1)' },

@@ -5,6 +5,7 @@ import { Failed } from '../../components/ReadState.tsx'
 import { RevisionConflict } from '../../components/RevisionConflict.tsx'
 import { useBuildActions } from '../../data/builds.data.ts'
 import { useFailure } from '../../data/drafts/late-failure.ts'
+import { useMissions } from '../../data/mission-board.data.ts'
 import { useWorkItems } from '../../data/work-items.data.ts'
 import { failureMessage } from '../../lib/errors.ts'
 import { useLeadOn } from '../../lib/scope.ts'
@@ -52,6 +53,10 @@ function ApprovedPlan({ editor }: { editor: WorkEditorState }) {
   const { missionId, parentId, kind, title, executor } = document
   const status = item?.document.status
   const isSummarized = document.completionSummary.trim() !== ''
+  // What a Build made is seen and accepted there, with all that belongs to the task.
+  const buildId = useMissions()
+    .flatMap(({ tasksInReview }) => tasksInReview)
+    .find(({ id }) => id === item?.id)?.buildId
   const { startTaskBuild, starting } = useBuildActions()
   const leadOn = useLeadOn()
   const [failure, setFailure] = useFailure(`build of ${item?.id}`)
@@ -75,7 +80,12 @@ function ApprovedPlan({ editor }: { editor: WorkEditorState }) {
               <Link to={`/initiatives/${encodeURIComponent(missionId)}`} className={styles.notice}>
                 Propose changes in its Initiative →
               </Link>
-              {(executor === 'founder' ? status !== 'done' : status === 'in_review') && (
+              {buildId && (
+                <Link to={`/build/${encodeURIComponent(buildId)}`} className={styles.notice}>
+                  Open Build →
+                </Link>
+              )}
+              {(executor === 'founder' ? status !== 'done' : status === 'in_review' && !buildId) && (
                 <Button
                   size="small"
                   disabled={saving || (asked === 'done' && !isSummarized)}
@@ -84,7 +94,7 @@ function ApprovedPlan({ editor }: { editor: WorkEditorState }) {
                   Mark as done
                 </Button>
               )}
-              {executor !== 'founder' && kind === 'task' && !parentId && (
+              {executor !== 'founder' && kind === 'task' && !parentId && !buildId && (
                 <Button size="small" busy={starting} busyLabel="Starting…" onClick={() => void start()}>
                   Start build
                 </Button>
