@@ -142,6 +142,12 @@ it('tells who writes the brief of a plan that nobody goes on with', async () => 
   await agent.ends(sessionId)
   await founder.stopMission({ sessionId: buildId })
   expect(told()).toContain(`(/initiatives/${sessionId}): say how to go on`)
+  // Only their own message there sets it going again.
+  await founder.steerMission({ sessionId, content: 'And the very small ones. Go on.' })
+  const toolName = 'quorvane/propose_build'
+  await agent.reports(sessionId, { kind: 'event', id: 'tried', type: 'tool_call', title: 'Build', toolName })
+  await agent.ends(sessionId)
+  expect(told()).toContain(`(/initiatives/${sessionId}): say how to go on`)
   await founder.steerMission({ sessionId, content: 'Go on.' })
   const edits = [{ op: 'archive', taskId: task!.taskId }]
   await agent.reports(sessionId, calls('propose_plan_change', { summary: 'Count no berths', edits }))
