@@ -27,13 +27,13 @@ function measureRecorded(
   touch: Touch,
   { id, workspace_id }: { id: string; workspace_id: string },
 ) {
-  const newest = store.get<ReadingRow>(
-    'SELECT * FROM readings WHERE workspace_id = ? AND run_id = ? ORDER BY observed_at DESC LIMIT 1',
+  const recorded = store.all<ReadingRow>(
+    'SELECT * FROM readings WHERE workspace_id = ? AND run_id = ? ORDER BY observed_at DESC',
     workspace_id,
     id,
   )
   const source = metricSource(store, workspace_id)
-  if (!newest || !source || source.system !== null) return
+  if (!recorded.length || !source || source.system !== null) return
   const { label, system, metrics } = source
   const timezone = timezoneOf(store, workspace_id)
   const latest = latestSnapshot(store, workspace_id)
@@ -49,16 +49,14 @@ function measureRecorded(
     return { query, readings, known }
   }
   const usual = read(period)
-  const days = daysOf(newest, timezone)
-  const withNewest = read(periodOf(asLongWith(days, period), timezone))
   const shown = insightPeriodDates(period)
-  const fits = days.from > shown.from && days.to > shown.to
+  const fits = ({ from, to }: DateRange) => from > shown.from && to > shown.to
   // Of the first orders only today is known; what the usual days show stays in sight beside them. Last month’s revenue
   // leads nobody away from this week.
+  const days = recorded.map(row => daysOf(row, timezone)).find(one => !usual.known.length || fits(one))
+  const withNewest = days ? read(periodOf(asLongWith(days, period), timezone)) : usual
   const showsMore =
-    (fits || !usual.known.length) &&
-    withNewest.known.length > usual.known.length &&
-    usual.known.every(id => withNewest.known.includes(id))
+    withNewest.known.length > usual.known.length && usual.known.every(id => withNewest.known.includes(id))
   const { query, readings } = showsMore ? withNewest : usual
   saveSnapshot(
     store,

@@ -373,6 +373,9 @@ it('shows under Metrics what agents put on record, once their turn is over', asy
     // Nor does a month take the place of the week that the founder looks at.
     const month = { metric: { ...orders, label: 'Revenue' }, value: 12_400, days: 30, observedAt: today }
     expect(await shownAfter(month)).toEqual([[118, 4, null, null, null, null], 1])
+    // What is of today shows all the same, whatever was recorded with it.
+    const visitors = { metric: { ...orders, label: 'Visitors' }, value: 9, observedAt: today }
+    expect((await shownAfter(month, visitors))[0]).toEqual([118, 4, null, null, null, null, 9])
   } finally {
     await company.close()
   }
