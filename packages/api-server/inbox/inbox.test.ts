@@ -608,6 +608,21 @@ it('lets a complaint wait on that support came back to once the founder was done
   expect(await next()).not.toContain('Next: ')
 })
 
+it('shows no more what support advises once the complaint was answered, though others wait under the post', async () => {
+  const { comments } = zernio.inbox.commentedPosts[0]!
+  const { threadId, read, reply } = await open('comments')
+  await at.founder.makeInboxCase({ ...own, input: { threadId, commentId: 'c1' } })
+  const from = { name: 'Bo', username: 'bo' }
+  comments.push({ ...comments[0]!, id: 'c2', from, replies: [], createdTime: now().toISOString() })
+  const caseId = (await read()).thread.caseId!
+  clock += HOUR
+  beginDueRuns(at.services.store)
+  await supportFinds(caseId, 'Sorry! It is mended.')
+  clock += HOUR
+  await reply('Sorry! It is mended.', 'c1')
+  expect((await at.founder.getCase({ caseId })).triage!.groups![0]!.summary).not.toContain('Next: ')
+})
+
 it('lets nobody wait whose answer its network confirmed only by showing it', async () => {
   const { threadId, read, reply } = await open('comments')
   await at.founder.makeInboxCase({ ...own, input: { threadId } })
