@@ -242,6 +242,17 @@ it('goes on waiting for the customer’s answer after the founder deleted what t
   expect((await saidTo('ann@example.com')).at(-1)).toEqual(['Support to per@supplier.example', 'In May.'])
 })
 
+it('goes on waiting for the customer’s answer once who answered for a supplier was thanked', async () => {
+  await use()
+  const asked = comes('1', ann, 'Is a berth free?')
+  const passedOn = comes('1', ada, 'Is one free?', { answers: asked, to: 'office@supplier.example' })
+  const found = comes('1', 'Per <per@supplier.example>', 'From Monday.', { answers: passedOn })
+  await sync()
+  comes('1', ada, 'Thanks!', { answers: found, to: 'per@supplier.example' })
+  await sync()
+  expect(await waiting()).toEqual(['ann@example.com'])
+})
+
 it('keeps two customers apart whose forms Gmail puts into one thread', async () => {
   await use()
   // Many forms send by the founder's own mailbox.

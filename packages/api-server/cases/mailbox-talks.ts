@@ -195,17 +195,21 @@ async function conversationOf(
 
 /**
  * Whom the company brought in, such as a supplier. Who wrote first by themselves may be the customer at another address;
- * who first answers a letter that is gone was asked in that one.
+ * who first answers a letter that is gone was asked in that one, and who first answers one to a supplier does so for them.
  */
 function peopleAsked(letters: Letter[], customer: string): Set<string> {
   const wrote = new Set([oneAddress(customer)])
   const asked = new Set<string>()
-  const isThere = new Set(letters.map(({ id }) => id))
-  for (const { by, from, to, answers } of letters) {
+  const withCustomer = new Set(letters.map(({ id }) => id))
+  // An offer may have gone to a shared address of the customer's.
+  const isOffer = letters[0]?.by === 'us'
+  for (const { id, by, from, to, answers } of letters) {
     const writer = oneAddress(from.address)
     if (by === 'us') {
       for (const address of to.map(oneAddress)) if (!wrote.has(address)) asked.add(address)
-    } else if (!wrote.has(writer) && answers[0] && !isThere.has(answers[0])) asked.add(writer)
+      if (!isOffer && to.length && to.every(address => asked.has(oneAddress(address))))
+        withCustomer.delete(id)
+    } else if (!wrote.has(writer) && answers[0] && !withCustomer.has(answers[0])) asked.add(writer)
     else wrote.add(writer)
   }
   return asked
