@@ -165,6 +165,14 @@ it('turns the pages to a past check and shows it as it was', async () => {
   expect(screen.queryByText('Said in r2')).toBeNull()
 })
 
+it('shows what is asked anew where Home leads to a question that failed', async () => {
+  const about = { about: 'r2' }
+  const runs = [...record.runs, run('r3', { ...about, status: 'Failed' }), run('r4', about)]
+  room({ getObservation: { ...record, runs } }, '?check=r3')
+  expect(await screen.findByText('Said in r4')).toBeVisible()
+  expect(screen.queryByText('Said in r1')).toBeNull()
+})
+
 it('steers a running check, and keeps what could not be sent', async () => {
   const working = run('r3', { status: 'Running' })
   const { user, called } = room({

@@ -17,9 +17,9 @@ export function CheckLog({ room }: { room: ObservationRoomState }) {
   // Opened by a check it stays open afterwards.
   if (working && !open) setOpen(true)
   const isOpen = open || historical
-  const runs = historical
-    ? room.runs.filter(run => run.id === requested || run.about === requested)
-    : room.runs
+  // Home also leads to a question that failed.
+  const check = room.runs.find(run => run.id === requested)?.about ?? requested
+  const runs = historical ? room.runs.filter(run => (run.about ?? run.id) === check) : room.runs
   return (
     <section aria-label="Check log" className={styles.section}>
       <details
