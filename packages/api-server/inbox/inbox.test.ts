@@ -143,14 +143,18 @@ it('has open threads show what was written: “Done” counts up to there, and t
 })
 
 it('lists news in an open window without another look, each of which costs money on X', async () => {
+  zernio.inbox.failing.set('li', 'Sign in again.')
   await list()
   const { comments } = zernio.inbox.commentedPosts[0]!
   comments.push({ ...comments[0]!, id: 'c2', message: 'And in June?', createdTime: now().toISOString() })
-  await told()
+  await followThreads(at.services)
   const looks = zernio.requests.length
-  expect((await itemOf('comments')).preview).toContain('And in June?')
+  const { items, errors } = await list()
+  expect(items.map(({ preview }) => preview)).toContain('Per Holm: And in June?')
+  expect(errors).toEqual(['@li: Sign in again.'])
   expect(zernio.requests).toHaveLength(looks)
-  clock = HOUR
+  // Somebody opens it.
+  clock = 2000
   await list()
   expect(zernio.requests.length).toBeGreaterThan(looks)
 })

@@ -130,9 +130,18 @@ interface Look {
   isShown?: boolean
 }
 
-/** When windows were told of news. They ask for the list at once, which was just read: another look costs money on X. */
+/** When open windows were told of news, by workspace. */
 const toldAt = new Map<string, number>()
-const AT_ONCE_MS = 5000
+/** Whoever opens the list a moment later wants to see X, too. */
+const AT_ONCE_MS = 1000
+/** What a look into all accounts last failed to read, by workspace. */
+const faultsOf = new Map<string, string[]>()
+
+/** Told of news, an open list is asked for at once. It was just read, and another look costs money on X. */
+export function tellWindows(store: Store, touch: Touch, workspaceId: string, id: string) {
+  touch({ workspaceId, entity: 'inbox', id })
+  toldAt.set(workspaceId, store.now().getTime())
+}
 
 /** Reads every list anew, of one account or of all; answers what could not be read. */
 export async function readInbox(
@@ -186,10 +195,8 @@ export async function readInbox(
   services.store.write(touch => {
     for (const thread of threads) {
       const id = keepThread(services.store, touch, workspaceId, thread)
-      if (!thread.words || isShown) continue
       // Where the thread is open, “Done” would settle what isn't shown yet.
-      touch({ workspaceId, entity: 'inbox', id })
-      toldAt.set(workspaceId, services.store.now().getTime())
+      if (thread.words && !isShown) tellWindows(services.store, touch, workspaceId, id)
     }
   })
   return [...errors]
@@ -198,9 +205,12 @@ export async function readInbox(
 /** For whoever is told the whole inbox: where no network can be asked, as it was last known. */
 export async function lookAtInbox(services: Means, workspaceId: string, look: Look = {}): Promise<string[]> {
   const { store } = services
+  if (!publishingOf(store, workspaceId)) return []
   const isJustRead = Math.abs(store.now().getTime() - (toldAt.get(workspaceId) ?? 0)) < AT_ONCE_MS
-  if (!publishingOf(store, workspaceId) || (look.isShown && isJustRead)) return []
-  return readInbox(services, workspaceId, look).catch(cause => [sentenceOf(cause)])
+  if (look.isShown && isJustRead) return faultsOf.get(workspaceId) ?? []
+  const faults = await readInbox(services, workspaceId, look).catch(cause => [sentenceOf(cause)])
+  faultsOf.set(workspaceId, faults)
+  return faults
 }
 
 /** The time of a thread whose network tells none. */
