@@ -29,7 +29,7 @@ export async function followThreads(services: Services, isStopped = () => false)
     const isFollowed = (accountId: string) => hasFollowed(store, workspaceId, accountId)
     for (const accountId of freeAccounts(publishing, isFollowed)) {
       if (isStopped()) return
-      await readInbox(services, workspaceId, { accountId }).catch(sentenceOf)
+      await readInbox(services, workspaceId, accountId).catch(sentenceOf)
     }
     if (!isStopped()) tellMessages(store, workspaceId)
   }

@@ -136,27 +136,11 @@ it('has open threads show what was written: “Done” counts up to there, and t
   const before = changes.latest(workspaceId)
   await told()
   expect(changes.after(workspaceId, before)).toMatchObject([
-    { entity: 'inbox', id: post.threadId },
-    { entity: 'inbox', id: talk.threadId },
+    // An open list would look into all networks again, and each look into X costs money.
+    { entity: 'inbox_thread', id: post.threadId },
+    { entity: 'inbox_thread', id: talk.threadId },
     { entity: 'notification' },
   ])
-})
-
-it('lists news in an open window without another look, each of which costs money on X', async () => {
-  zernio.inbox.failing.set('li', 'Sign in again.')
-  await list()
-  const { comments } = zernio.inbox.commentedPosts[0]!
-  comments.push({ ...comments[0]!, id: 'c2', message: 'And in June?', createdTime: now().toISOString() })
-  await followThreads(at.services)
-  const looks = zernio.requests.length
-  const { items, errors } = await list()
-  expect(items.map(({ preview }) => preview)).toContain('Per Holm: And in June?')
-  expect(errors).toEqual(['@li: Sign in again.'])
-  expect(zernio.requests).toHaveLength(looks)
-  // Somebody opens it.
-  clock = 2000
-  await list()
-  expect(zernio.requests.length).toBeGreaterThan(looks)
 })
 
 it('tells after a weekend of the first question that a new account ever got', async () => {

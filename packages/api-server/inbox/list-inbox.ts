@@ -11,7 +11,7 @@ const MOST = 400
 export const listInbox = inWorkspace.query(async ({ ctx }): Promise<InboxList> => {
   const { store, workspace } = ctx
   const connected = publishingOf(store, workspace.id) !== null
-  const errors = await lookAtInbox(ctx, workspace.id, { isShown: true })
+  const errors = await lookAtInbox(ctx, workspace.id)
   const now = store.now()
   const answers = answersByThread(store, workspace.id)
   // The founder may have chosen other accounts meanwhile.

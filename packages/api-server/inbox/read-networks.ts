@@ -123,32 +123,8 @@ export function freeAccounts(
     : [undefined]
 }
 
-interface Look {
-  /** Only into this one. */
-  accountId?: string | undefined
-  /** A window that shows the list anew: told of what it found itself, it would look again and again. */
-  isShown?: boolean
-}
-
-/** When open windows were told of news, by workspace. */
-const toldAt = new Map<string, number>()
-/** Whoever opens the list a moment later wants to see X, too. */
-const AT_ONCE_MS = 1000
-/** What a look into all accounts last failed to read, by workspace. */
-const faultsOf = new Map<string, string[]>()
-
-/** Told of news, an open list is asked for at once. It was just read, and another look costs money on X. */
-export function tellWindows(store: Store, touch: Touch, workspaceId: string, id: string) {
-  touch({ workspaceId, entity: 'inbox', id })
-  toldAt.set(workspaceId, store.now().getTime())
-}
-
 /** Reads every list anew, of one account or of all; answers what could not be read. */
-export async function readInbox(
-  services: Means,
-  workspaceId: string,
-  { accountId, isShown }: Look = {},
-): Promise<string[]> {
+export async function readInbox(services: Means, workspaceId: string, accountId?: string): Promise<string[]> {
   const publishing = requirePublishing(services, workspaceId)
   const { access, profileId } = publishing
   const errors = new Set<string>()
@@ -196,22 +172,17 @@ export async function readInbox(
     for (const thread of threads) {
       const id = keepThread(services.store, touch, workspaceId, thread)
       // Where the thread is open, “Done” would settle what isn't shown yet.
-      if (thread.words && !isShown) tellWindows(services.store, touch, workspaceId, id)
+      if (thread.words) touch({ workspaceId, entity: 'inbox_thread', id })
     }
   })
   return [...errors]
 }
 
 /** For whoever is told the whole inbox: where no network can be asked, as it was last known. */
-export async function lookAtInbox(services: Means, workspaceId: string, look: Look = {}): Promise<string[]> {
-  const { store } = services
-  if (!publishingOf(store, workspaceId)) return []
-  const isJustRead = Math.abs(store.now().getTime() - (toldAt.get(workspaceId) ?? 0)) < AT_ONCE_MS
-  if (look.isShown && isJustRead) return faultsOf.get(workspaceId) ?? []
-  const faults = await readInbox(services, workspaceId, look).catch(cause => [sentenceOf(cause)])
-  faultsOf.set(workspaceId, faults)
-  return faults
-}
+export const lookAtInbox = async (services: Means, workspaceId: string): Promise<string[]> =>
+  publishingOf(services.store, workspaceId)
+    ? readInbox(services, workspaceId).catch(cause => [sentenceOf(cause)])
+    : []
 
 /** The time of a thread whose network tells none. */
 function firstSeen(store: Store, workspaceId: string, place: ThreadPlace): string {

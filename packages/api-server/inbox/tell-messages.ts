@@ -3,7 +3,6 @@ import { notify, settle } from '../notifications/notify.ts'
 import { tellsOf } from '../sales/keep-said.ts'
 import type { Store } from '../store/store.ts'
 import { answersByThread, withAnswers } from './answers.ts'
-import { tellWindows } from './read-networks.ts'
 import {
   draftOf,
   isNotice,
@@ -68,7 +67,7 @@ export function tellMessages(store: Store, workspaceId: string) {
       settle(store, touch, workspaceId, id)
       if (!waits) continue
       // Where the thread is open, this counts as read at once: it has to show what was written.
-      tellWindows(store, touch, workspaceId, id)
+      touch({ workspaceId, entity: 'inbox_thread', id })
       notify(store, touch, workspaceId, {
         kind: 'reply_pending',
         title: `${last.who || 'Somebody'} wrote on ${socialPlatformName(listed.platform)}`,

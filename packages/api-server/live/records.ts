@@ -10,6 +10,8 @@ export type ChangedEntity =
   | 'sales'
   | 'social'
   | 'inbox'
+  /** What is said in a thread, without the list: read anew, that asks all networks, and X takes money for it. */
+  | 'inbox_thread'
   | 'video'
   | 'notification'
   | 'build'

@@ -30,7 +30,7 @@ export async function readTalks(
   ]
   // Its lists tell in which conversations something was said since they were last read.
   for (const accountId of freeAccounts(publishing, id => theirs.includes(id)))
-    await readInbox(services, workspaceId, { accountId }).catch(sentenceOf)
+    await readInbox(services, workspaceId, accountId).catch(sentenceOf)
   for (const message of sent) await findTalk(services, workspaceId, message, all).catch(sentenceOf)
   for (const row of talksWith(store, leadIds))
     if (isBehind(listedOf(row), wordsOf(row))) await refreshThread(services, row)

@@ -152,6 +152,7 @@ const READS_OF = new Map<string, ReadsOf>([
       ),
   ],
   ['inbox', () => every('listInbox', 'getInboxThread')],
+  ['inbox_thread', () => every('getInboxThread')],
   [
     'workspace',
     () =>
