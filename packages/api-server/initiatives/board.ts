@@ -29,13 +29,13 @@ type BoardRow = Omit<
 const RESTS_AS_AGREED = `c.stage = 'Executing' AND r.status = 'Completed'
   AND EXISTS (SELECT 1 FROM messages WHERE conversation_id = c.id AND run_id = r.id AND user_id IS NOT NULL)
   AND NOT EXISTS (SELECT 1 FROM messages WHERE conversation_id = c.id AND run_id = r.id AND instr(content, '?'))
-  AND NOT EXISTS (SELECT 1 FROM conversation_events WHERE conversation_id = c.id AND created_at >= r.created_at
+  AND NOT EXISTS (SELECT 1 FROM conversation_events WHERE conversation_id = c.id AND created_at > r.created_at
     AND (resource_type = 'artifact' OR tool_name IN ('quorvane/propose_build', 'quorvane/pass_on_answer')))
-  AND NOT EXISTS (SELECT 1 FROM work_items WHERE mission_id = c.id AND is_task = 1 AND updated_at >= r.created_at
+  AND NOT EXISTS (SELECT 1 FROM work_items WHERE mission_id = c.id AND is_task = 1 AND updated_at > r.created_at
     AND document ->> 'executor' IS NOT 'founder')
-  AND NOT EXISTS (SELECT 1 FROM actions WHERE mission_id = c.id AND ifnull(decided_at, created_at) >= r.created_at)
+  AND NOT EXISTS (SELECT 1 FROM actions WHERE mission_id = c.id AND ifnull(decided_at, created_at) > r.created_at)
   AND NOT EXISTS (SELECT 1 FROM conversations b JOIN runs own ON own.conversation_id = b.id
-    WHERE b.initiative_id = c.id AND own.finished_at >= r.created_at)`
+    WHERE b.initiative_id = c.id AND own.finished_at > r.created_at)`
 
 /** Initiatives, and the talks around them that readers tell apart by surface; the last changed first. */
 export function missionBoard(store: Store, workspaceId: string): MissionSummary[] {

@@ -168,6 +168,29 @@ it('tells who writes the brief of a plan that nobody goes on with', async () => 
   await close()
 })
 
+it('lets a plan rest by words that come while its agent hears of a decision', async () => {
+  let today = '2026-03-02'
+  const at = await founderAtWork({ now: () => new Date(today) })
+  const { founder, agent, workspaceSlug } = at
+  const { sessionId } = await founder.startMission({ workspaceSlug, objective: 'Third harbour' })
+  const [task] = await agent.reports(sessionId, calls('save_task', { fields: { title: 'Paint the quay' } }))
+  await agreeOnPlan(at, sessionId, { title: 'Plan', content: 'x', target: 'x', closeCondition: 'y' })
+  const { taskId } = task as { taskId: string }
+  const [build] = await agent.reports(sessionId, calls('propose_build', { taskId }))
+  await agent.ends(sessionId)
+  today = '2026-03-03'
+  const { actionId } = build as { actionId: string }
+  await founder.decideAction({ actionId, decision: 'reject', reason: 'Not before the fair.' })
+  await agent.reports(sessionId)
+  await founder.steerMission({ sessionId, content: 'Let’s wait and see who comes.' })
+  const { run } = await founder.getMission({ sessionId })
+  await founder.takeRunnerMessages({ executionId: run!.id })
+  await agent.ends(sessionId)
+  const [initiative] = await founder.listMissionBoard({ workspaceSlug })
+  expect(initiative!.restsSince).not.toBeNull()
+  await at.close()
+})
+
 it('asks the founder for nothing where work goes on by itself once its device is back', async () => {
   const at = await founderAtWork()
   const { services, founder, agent, workspace, workspaceSlug } = at
