@@ -22,14 +22,14 @@ type BoardRow = Omit<
 }
 
 /**
- * “Posters are up, let’s wait and see who calls.” Where either side asked something, nothing was agreed on; where an agent
- * has worked on something upon such words, wanted a Build to, which may stand stopped, or was at work then, it should have
- * gone on. Of closed ones nobody asks it, and all that was ever done there would be read for it.
+ * “Posters are up, let’s wait and see who calls.” The founder spoke in the latest turn, nobody asked anything there, and
+ * nothing but talk came since it began: no document, no try to set a Build going, which fails where that stands stopped, no
+ * work on an agent’s task, no proposal or decision, and no end of a Build’s turn.
  */
-const RESTS_AS_AGREED = `c.stage = 'Executing' AND r.status = 'Completed'
-  AND EXISTS (SELECT 1 FROM messages WHERE conversation_id = c.id AND run_id = r.id AND user_id IS NOT NULL)
-  AND NOT EXISTS (SELECT 1 FROM messages WHERE conversation_id = c.id AND run_id = r.id AND instr(content, '?'))
-  AND NOT EXISTS (SELECT 1 FROM conversation_events WHERE conversation_id = c.id AND created_at > r.created_at
+const RESTS_AS_AGREED = `r.status = 'Completed'
+  AND EXISTS (SELECT 1 FROM messages WHERE run_id = r.id AND user_id IS NOT NULL)
+  AND NOT EXISTS (SELECT 1 FROM messages WHERE run_id = r.id AND instr(content, '?'))
+  AND NOT EXISTS (SELECT 1 FROM conversation_events WHERE conversation_id = c.id AND told_at > r.created_at
     AND (resource_type = 'artifact' OR tool_name IN ('quorvane/propose_build', 'quorvane/pass_on_answer')))
   AND NOT EXISTS (SELECT 1 FROM work_items WHERE mission_id = c.id AND is_task = 1 AND updated_at > r.created_at
     AND document ->> 'executor' IS NOT 'founder')

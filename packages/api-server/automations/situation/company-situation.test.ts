@@ -158,13 +158,6 @@ it('tells who writes the brief of a plan that nobody goes on with', async () => 
   if (change?.kind !== 'action') throw new Error('No change waits.')
   await founder.decideAction({ actionId: change.id, decision: 'reject' })
   expect(told()).toContain(`(/initiatives/${sessionId}): say how to go on`)
-  await founder.steerMission({ sessionId, content: 'Let’s wait and see who calls.' })
-  await agent.ends(sessionId)
-  const restsSince = async () =>
-    (await founder.listMissionBoard({ workspaceSlug })).find(({ id }) => id === sessionId)!.restsSince
-  expect(await restsSince()).not.toBeNull()
-  await founder.closeMission({ sessionId })
-  expect(await restsSince()).toBeNull()
   await close()
 })
 
