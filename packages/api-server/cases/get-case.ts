@@ -79,20 +79,16 @@ export const getCase = signedIn
   })
 
 /** What the agent says should happen now: once the customer was answered, or the case is closed, it mostly has. */
-function nextStepOf(
-  { state, customer_ref }: CaseRow,
-  messages: CaseMessageRow[],
-  events: CaseEventRow[],
-): string | null {
+function nextStepOf({ state }: CaseRow, messages: CaseMessageRow[], events: CaseEventRow[]): string | null {
   const found = events.findLast(({ kind }) => kind === 'assessment')
   if (!found || state === 'resolved') return null
   const isLater = (one: CaseMessageRow) => Date.parse(one.written_at) > Date.parse(found.created_at)
-  const isAnswered = messages.some(one => one.author === 'support' && !one.settled && isLater(one))
-  // Under a post, somebody else may have been answered, or wait on. A case may name several as its customer.
-  const isCustomers = ({ writer }: CaseMessageRow) =>
-    !writer || `, ${customer_ref}, `.includes(`, ${writer}, `)
-  const waitsOn = messages.some(one => waits(one) && isCustomers(one) && !isLater(one))
-  return isAnswered && !waitsOn ? null : (JSON.parse(found.metadata) as { nextStep: string }).nextStep
+  // Under a post, an answer to somebody else changes nothing while any of those waits who had written by then.
+  const waitsOn = messages.some(one => waits(one) && !isLater(one))
+  const isAnswered = messages.some(
+    one => one.author === 'support' && !one.settled && isLater(one) && (!one.writer || !waitsOn),
+  )
+  return isAnswered ? null : (JSON.parse(found.metadata) as { nextStep: string }).nextStep
 }
 
 /** What the agent found, with what has become of it since. */

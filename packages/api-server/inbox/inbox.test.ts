@@ -611,6 +611,28 @@ it('shows no more what support advises once the complaint was answered, though o
   expect((await at.founder.getCase({ caseId })).triage!.groups![0]!.summary).not.toContain('Next: ')
 })
 
+it('goes on showing what support advises about who wrote after the customer was answered', async () => {
+  const { comments } = zernio.inbox.commentedPosts[0]!
+  const { threadId, read, reply } = await open('comments')
+  await at.founder.makeInboxCase({ ...own, input: { threadId, commentId: 'c1' } })
+  await reply('Sorry! It is mended.', 'c1')
+  clock = HOUR
+  for (const name of ['Bo', 'Eva']) {
+    const from = { name, username: name }
+    comments.push({ ...comments[0]!, id: name, from, replies: [], createdTime: now().toISOString() })
+  }
+  const caseId = (await read()).thread.caseId!
+  clock += HOUR
+  beginDueRuns(at.services.store)
+  await supportFinds(caseId, 'Sorry, Eva!')
+  clock += HOUR
+  const next = async () => (await at.founder.getCase({ caseId })).triage!.groups![0]!.summary
+  await reply('Ten a night.', 'Bo')
+  expect(await next()).toContain('Next: ')
+  await reply('Sorry, Eva!', 'Eva')
+  expect(await next()).not.toContain('Next: ')
+})
+
 it('lets nobody wait whose answer its network confirmed only by showing it', async () => {
   const { threadId, read, reply } = await open('comments')
   await at.founder.makeInboxCase({ ...own, input: { threadId } })
