@@ -198,6 +198,23 @@ it('answers the won customer who calls, not who once wrote for them, nor a suppl
   expect(await waiting()).toEqual(['ann@club.example'])
 })
 
+it('lets a won customer wait on once who answered for a supplier was thanked, but not once a colleague was answered', async () => {
+  await use()
+  const club = await lead('office@club.example', '1')
+  await club.moves({ type: 'move', stageId: 'won' })
+  const writes = (to: string, answers: typeof club.letter) =>
+    comes('1', 'ada@harbour.example', 'Thanks!', { to, answers })
+  const asked = club.says('Is it free?', 'ann@club.example')
+  await sync()
+  const passedOn = writes('office@supplier.example', asked)
+  writes('per@supplier.example', comes('1', 'per@supplier.example', 'It is.', { answers: passedOn }))
+  await sync()
+  expect(await waiting()).toEqual(['ann@club.example'])
+  writes('eve@club.example', club.says('Is it?', 'eve@club.example'))
+  await sync()
+  expect(await waiting()).toEqual([])
+})
+
 it('leaves a lead who is pursued again to Sales, once their case is closed', async () => {
   await use()
   const bob = await lead('bob@club.example')

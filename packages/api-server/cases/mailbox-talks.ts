@@ -198,17 +198,17 @@ async function conversationOf(
  * who first answers a letter that is gone was asked in that one, and who first answers one to a supplier does so for them.
  */
 function peopleAsked(letters: Letter[], customer: string): Set<string> {
-  const wrote = new Set([oneAddress(customer)])
+  const [first] = letters
+  // An offer, which answers nothing, may have gone to a shared address of the customer's.
+  const offered = first?.by === 'us' && !first.answers.length ? first.to : []
+  const wrote = new Set([customer, ...offered].map(oneAddress))
   const asked = new Set<string>()
   const withCustomer = new Set(letters.map(({ id }) => id))
-  // An offer may have gone to a shared address of the customer's.
-  const isOffer = letters[0]?.by === 'us'
   for (const { id, by, from, to, answers } of letters) {
     const writer = oneAddress(from.address)
     if (by === 'us') {
       for (const address of to.map(oneAddress)) if (!wrote.has(address)) asked.add(address)
-      if (!isOffer && to.length && to.every(address => asked.has(oneAddress(address))))
-        withCustomer.delete(id)
+      if (to.length && to.every(address => asked.has(oneAddress(address)))) withCustomer.delete(id)
     } else if (!wrote.has(writer) && answers[0] && !withCustomer.has(answers[0])) asked.add(writer)
     else wrote.add(writer)
   }
