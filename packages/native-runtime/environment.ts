@@ -32,11 +32,14 @@ export function searchPath() {
 }
 
 /** No proxy leads to the servers that we start for the tools on this machine. "*" means all, and only by itself. */
-export function pastProxies(): Environment {
-  const own = process.env.no_proxy ?? process.env.NO_PROXY
+export function pastProxies({ no_proxy, NO_PROXY }: Environment = process.env): Environment {
+  const own = no_proxy ?? NO_PROXY
   const direct = own === '*' ? own : [own, '127.0.0.1'].filter(Boolean).join()
   return { NO_PROXY: direct, no_proxy: direct }
 }
+
+export const namesProxy = (environment: Environment) =>
+  Object.keys(environment).some(name => /^(?:https?|all)_proxy$/i.test(name))
 
 /** The base environment of every agent tool. */
 export function safeEnvironment(): Environment {
@@ -44,12 +47,11 @@ export function safeEnvironment(): Environment {
     const upper = name.toUpperCase()
     return KEPT.has(upper) || upper.startsWith('LC_')
   })
-  const namesProxy = kept.some(([name]) => /^(?:https?|all)_proxy$/i.test(name))
   return {
     ...Object.fromEntries(kept),
     ...guarded(),
     // Where none is named, Python asks a Mac or Windows for its proxy, and no longer does once it finds these.
-    ...(namesProxy && pastProxies()),
+    ...(namesProxy(process.env) && pastProxies()),
     PATH: searchPath().join(path.delimiter),
   }
 }

@@ -112,6 +112,14 @@ describe('a founder’s proxy', () => {
     expect(safeEnvironment()).not.toHaveProperty('no_proxy')
     expect(await providerEnvironment('codex')).toMatchObject({ no_proxy: '127.0.0.1' })
   })
+
+  it('that only the settings of Claude Code name is not asked for our tools', async () => {
+    vi.stubEnv('CLAUDE_CONFIG_DIR', folder)
+    expect(await providerEnvironment('claude')).toEqual({})
+    const env = { HTTPS_PROXY: 'http://proxy', NO_PROXY: 'intranet' }
+    await writeFile(path.join(folder, 'settings.json'), JSON.stringify({ env }))
+    expect(await providerEnvironment('claude')).toMatchObject({ no_proxy: 'intranet,127.0.0.1' })
+  })
 })
 
 it('hands agents no secret of this machine', () => {

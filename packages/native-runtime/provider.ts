@@ -1,8 +1,11 @@
 // What an engine's provider needs in the environment. Claude Code and Codex bring the founder's own sign-in; DeepSeek
 // is reached by Claude Code with the key that the founder saved.
 import { AsyncLocalStorage } from 'node:async_hooks'
+import { readFile } from 'node:fs/promises'
+import os from 'node:os'
+import path from 'node:path'
 import type { EngineName } from './engines/engine.ts'
-import { type Environment, pastProxies } from './environment.ts'
+import { type Environment, namesProxy, pastProxies } from './environment.ts'
 import { RuntimeNotReady } from './not-ready.ts'
 import type { DeepSeekKeyReader } from './runtime.ts'
 
@@ -23,11 +26,21 @@ export function setDeepSeekKeyReader(next: DeepSeekKeyReader, url = DEEPSEEK_URL
 export const withDeepSeekAccount = <T>(accountId: string | null, run: () => T): T =>
   account.run(accountId, run)
 
+/** What the founder's own settings of Claude Code put into its environment. */
+async function claudeSettings(): Promise<Environment> {
+  const folder = process.env.CLAUDE_CONFIG_DIR || path.join(os.homedir(), '.claude')
+  const text = readFile(path.join(folder, 'settings.json'), 'utf8')
+  return text.then(settings => JSON.parse(settings).env ?? {}).catch(() => ({}))
+}
+
 /** Wins over every other variable. An agent's commands could read the key: a run gets this through `withholdKey`. */
 export async function providerEnvironment(engine: EngineName): Promise<Environment> {
   // It asks a Mac or Windows for its proxy, and would ask that one for our tools.
   if (engine === 'codex') return pastProxies()
-  if (engine === 'claude') return {}
+  if (engine === 'claude') {
+    const own = await claudeSettings()
+    return namesProxy(own) ? pastProxies({ ...process.env, ...own }) : {}
+  }
   const accountId = account.getStore()
   const key = accountId && (await reader?.(accountId))
   if (!key) {
