@@ -5,20 +5,22 @@ import { workspacesWith } from '../integrations/connection.ts'
 import { lookOften } from '../look-often.ts'
 import { publishingOf } from '../social/publishing.ts'
 import type { Store } from '../store/store.ts'
-import { freeAccounts, readInbox, sentenceOf } from './read-networks.ts'
+import { freeAccounts, readInbox, STILL_HEARD_MS, sentenceOf } from './read-networks.ts'
 import { tellMessages } from './tell-messages.ts'
 
 export const keepThreadsFollowed = (services: Services) =>
   // The service tells comments no sooner.
   lookOften({ everySeconds: 600, name: 'inbox' }, isStopped => followThreads(services, isStopped))
 
-/** A case waits for what is said there, or what an agent drafted may be answered already. */
+/** A case waits for what is said there, a closed one for a while, or what an agent drafted may be answered already. */
 const hasFollowed = (store: Store, workspaceId: string, accountId: string) =>
   !!store.get(
-    `SELECT 1 FROM inbox_threads
-     WHERE workspace_id = ? AND account_id = ? AND (case_id IS NOT NULL OR draft ->> 'by' = 'agent')`,
+    `SELECT 1 FROM inbox_threads t LEFT JOIN cases c ON c.id = t.case_id
+     WHERE t.workspace_id = ? AND account_id = ? AND (draft ->> 'by' = 'agent' OR c.state <> 'resolved'
+       OR (SELECT max(written_at) FROM case_messages WHERE case_id = c.id) > ?)`,
     workspaceId,
     accountId,
+    new Date(store.now().getTime() - STILL_HEARD_MS).toISOString(),
   )
 
 export async function followThreads(services: Services, isStopped = () => false) {

@@ -143,6 +143,25 @@ it('has open threads show what was written: “Done” counts up to there, and t
   ])
 })
 
+it('looks into X, which costs money, for a month only after the last word of a closed case', async () => {
+  const [talk] = zernio.inbox.conversations
+  const isRead = async (id: string) => {
+    zernio.inbox.conversations.push({ ...talk!, id, accountId: 'x', platform: 'twitter' })
+    await followThreads(at.services)
+    return at.services.store.get('SELECT 1 FROM inbox_threads WHERE external_id = ?', id) !== undefined
+  }
+  expect(await isRead('unasked')).toBe(false)
+  const { threadId } = (await list()).items.find(({ platform }) => platform === 'x')!
+  await at.founder.makeInboxCase({ ...own, input: { threadId } })
+  const { thread } = await at.founder.getInboxThread({ ...own, thread: { threadId } })
+  clock = 31 * 24 * HOUR
+  expect(await isRead('open')).toBe(true)
+  await at.founder.resolveCase({ ...own, caseId: thread.caseId! })
+  expect(await isRead('closed')).toBe(false)
+  clock = 0
+  expect(await isRead('just closed')).toBe(true)
+})
+
 it('tells after a weekend of the first question that a new account ever got', async () => {
   const [talk] = zernio.inbox.conversations.splice(0)
   zernio.inbox.commentedPosts.splice(0)

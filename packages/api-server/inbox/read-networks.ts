@@ -1,6 +1,6 @@
 // Brings the threads on record in line with what the networks tell. One account that fails hides no other.
 import { randomUUID } from 'node:crypto'
-import type { SocialAccount } from '@quorvane/operating-contracts'
+import { DAY_MS, type SocialAccount } from '@quorvane/operating-contracts'
 import {
   type Gathered,
   readCommentedPosts,
@@ -111,6 +111,9 @@ function followWords(store: Store, touch: Touch, row: ThreadRow) {
     putDraft(store, touch, row, null)
   feedCase(store, touch, row)
 }
+
+/** After the last word with somebody for whom nothing is to be done any more, where each look costs money. */
+export const STILL_HEARD_MS = 30 * DAY_MS
 
 /** The accounts to look into one by one, where the service would take money for a look into all: X costs each time. */
 export function freeAccounts(

@@ -1,6 +1,7 @@
-import { DAY_MS, type SalesLead } from '@quorvane/operating-contracts'
+import type { SalesLead } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import type { Services } from '../context.ts'
+import { STILL_HEARD_MS } from '../inbox/read-networks.ts'
 import { workspacesWith } from '../integrations/connection.ts'
 import { isSameAddress } from '../integrations/gmail/email-address.ts'
 import { gmailConnections } from '../integrations/gmail-connection.ts'
@@ -49,9 +50,6 @@ export const readAllReplies = readTogether(async (services, isStopped) => {
         if (!(cause instanceof Refusal) && !isStopped()) console.error('[sales]', cause)
       })
 })
-
-/** After the last word with somebody whom nobody pursues any more, where each look costs money. */
-const STILL_HEARD_MS = 30 * DAY_MS
 
 export async function readReplies(services: Services, workspaceId: string, recordId?: string) {
   const { store } = services
