@@ -1,5 +1,6 @@
 // People go on writing, whether or not a screen asks the networks: the founder hears of it, and so do cases that were made
 // of threads.
+import { customerWaits } from '../cases/needs-founder.ts'
 import type { Services } from '../context.ts'
 import { workspacesWith } from '../integrations/connection.ts'
 import { lookOften } from '../look-often.ts'
@@ -12,11 +13,11 @@ export const keepThreadsFollowed = (services: Services) =>
   // The service tells comments no sooner.
   lookOften({ everySeconds: 600, name: 'inbox' }, isStopped => followThreads(services, isStopped))
 
-/** A case waits for what is said there, a closed one for a while, or what an agent drafted may be answered already. */
+/** Somebody waits in a case, or spoke there lately, or what an agent drafted may be answered already. */
 const hasFollowed = (store: Store, workspaceId: string, accountId: string) =>
   !!store.get(
     `SELECT 1 FROM inbox_threads t LEFT JOIN cases c ON c.id = t.case_id
-     WHERE t.workspace_id = ? AND account_id = ? AND (draft ->> 'by' = 'agent' OR c.state <> 'resolved'
+     WHERE t.workspace_id = ? AND account_id = ? AND (draft ->> 'by' = 'agent' OR ${customerWaits('c')}
        OR (SELECT max(written_at) FROM case_messages WHERE case_id = c.id) > ?)`,
     workspaceId,
     accountId,

@@ -143,7 +143,7 @@ it('has open threads show what was written: “Done” counts up to there, and t
   ])
 })
 
-it('looks into X, which costs money, for a month only after the last word of a closed case', async () => {
+it('looks into X, which costs money, for a month only after the last word of a case in which nobody waits', async () => {
   const [talk] = zernio.inbox.conversations
   const isRead = async (id: string) => {
     zernio.inbox.conversations.push({ ...talk!, id, accountId: 'x', platform: 'twitter' })
@@ -153,13 +153,13 @@ it('looks into X, which costs money, for a month only after the last word of a c
   expect(await isRead('unasked')).toBe(false)
   const { threadId } = (await list()).items.find(({ platform }) => platform === 'x')!
   await at.founder.makeInboxCase({ ...own, input: { threadId } })
-  const { thread } = await at.founder.getInboxThread({ ...own, thread: { threadId } })
   clock = 31 * 24 * HOUR
-  expect(await isRead('open')).toBe(true)
-  await at.founder.resolveCase({ ...own, caseId: thread.caseId! })
-  expect(await isRead('closed')).toBe(false)
-  clock = 0
-  expect(await isRead('just closed')).toBe(true)
+  expect(await isRead('waiting')).toBe(true)
+  const input = { threadId, text: 'Yes.', target: null, expectedRevision: 0 }
+  await at.founder.sendInboxReply({ ...own, input })
+  expect(await isRead('just answered')).toBe(true)
+  clock *= 2
+  expect(await isRead('answered')).toBe(false)
 })
 
 it('tells after a weekend of the first question that a new account ever got', async () => {
