@@ -10,7 +10,7 @@ type ReadName = {
 export interface Read {
   procedure: ReadName
   /** Only the answer to this input; every answer of the procedure when absent. */
-  input?: { sessionId?: string; recordId?: string }
+  input?: { sessionId?: string; recordId?: string; thread?: { threadId: string } }
 }
 
 const every = (...procedures: ReadName[]): Read[] => procedures.map(procedure => ({ procedure }))
@@ -152,7 +152,11 @@ const READS_OF = new Map<string, ReadsOf>([
       ),
   ],
   ['inbox', () => every('listInbox', 'getInboxThread')],
-  ['inbox_thread', () => every('getInboxThread')],
+  // It asks the network, which costs money on X, so only for the thread that changed.
+  [
+    'inbox_thread',
+    ({ id }) => (id ? [{ procedure: 'getInboxThread', input: { thread: { threadId: id } } }] : []),
+  ],
   [
     'workspace',
     () =>

@@ -1,6 +1,7 @@
 import type { InboxReplyOutcome, InboxThreadView } from '@quorvane/api-server'
-import { screen, waitFor } from '@testing-library/react'
+import { act, screen, waitFor } from '@testing-library/react'
 import { expect, test } from 'vitest'
+import { useWorkspaceLive } from '../../../data/workspace-live.ts'
 import type { ApiInputs } from '../../../lib/api.ts'
 import { renderScreen } from '../../../testing/render-screen.tsx'
 import { InboxThreadRoom } from './InboxThreadRoom.tsx'
@@ -86,6 +87,26 @@ test('what was written in time stays to be taken along once the network takes no
   expect(await field()).toHaveValue('Yes, two berths.')
   expect(await field()).toHaveAttribute('readonly')
   expect(screen.queryByRole('button', { name: 'Send' })).toBeNull()
+})
+
+test('an open thread is read again only for what was written there', async () => {
+  function Followed() {
+    useWorkspaceLive()
+    return <InboxThreadRoom />
+  }
+  const { called, stream } = renderScreen(
+    <Followed />,
+    { getInboxThread: VIEW },
+    { route: '/growth/inbox/t1', path: '/growth/inbox/:threadId' },
+  )
+  await field()
+  const readsAfter = async (id: string) => {
+    const data = { entity: 'inbox_thread', id, missionId: null }
+    await act(async () => stream('onWorkspaceUpdate').emit({ id: '1', data }))
+    return called('getInboxThread').length
+  }
+  expect(await readsAfter('t2')).toBe(1)
+  expect(await readsAfter('t1')).toBe(2)
 })
 
 test('a delivered reply leaves the field, a refused one stays', async () => {
