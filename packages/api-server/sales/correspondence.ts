@@ -3,7 +3,7 @@ import { leadMessageAction, type SalesLead } from '@quorvane/operating-contracts
 import { isSameAddress } from '../integrations/gmail/email-address.ts'
 import type { Store } from '../store/store.ts'
 import { withoutCases } from './keep-said.ts'
-import { documentOf, findSalesRow, isPursued, pipelineOf } from './sales-record.ts'
+import { documentOf, findSalesRow, isPursued, wonStageOf } from './sales-record.ts'
 
 /** Also those of which nobody knows yet whether they went out. */
 export const lettersFromHere = (store: Store, workspaceId: string) =>
@@ -45,7 +45,7 @@ function leadWrittenTo(store: Store, workspaceId: string, messageId: string) {
   const letter = lettersFromHere(store, workspaceId).find(one => one.messageId === messageId)
   if (!letter) return null
   const lead = documentOf<SalesLead>(findSalesRow(store, workspaceId, letter.leadId))
-  const isWon = lead.stageId === pipelineOf(store, workspaceId).document.stages.at(-1)!.id
+  const isWon = lead.stageId === wonStageOf(store, workspaceId)
   return { lead, isWon }
 }
 

@@ -3,13 +3,13 @@ import { isUnread } from '../notifications/notify.ts'
 import type { Store } from '../store/store.ts'
 import type { SalesLeadSummary } from './records.ts'
 import { leadsOf } from './sales.ts'
-import { findLead, pipelineOf } from './sales-record.ts'
+import { findLead, wonStageOf } from './sales-record.ts'
 
 type Standing = Pick<SalesLeadSummary, 'archived' | 'status' | 'stageId' | 'dueDate'>
 
 /** Whether a lead waits for the founder today. */
 export function dueIn(store: Store, workspaceId: string) {
-  const won = pipelineOf(store, workspaceId).document.stages.at(-1)!.id
+  const won = wonStageOf(store, workspaceId)
   const today = todayOf(store, workspaceId)
   return ({ archived, status, stageId, dueDate }: Standing) =>
     !archived && status === 'active' && stageId !== won && dueDate !== null && dueDate <= today

@@ -11,9 +11,12 @@ import { chosenDay, dueAfterMessage, dueOn } from './due-day.ts'
 import {
   documentOf,
   findSalesRow,
+  type History,
   isPursued,
-  pipelineOf,
+  isWaiting,
+  lastSaid,
   type SalesRow,
+  wonStageOf,
   writeSalesRecord,
 } from './sales-record.ts'
 
@@ -55,7 +58,7 @@ export function keepSaid(
     const lead = documentOf<SalesLead>(row)
     const since = firstMessage(lead)?.at ?? ''
     const known = new Set(messageIdsOf(lead))
-    const won = pipelineOf(store, workspaceId).document.stages.at(-1)!.id
+    const won = wonStageOf(store, workspaceId)
     const isOpen = lead.status === 'active' && lead.stageId !== won
     const [mailbox] = isOpen ? [] : connectionsOf(store, workspaceId, 'gmail')
     // Of whom nobody pursues, a letter is heard once it is known whether it became a case.
@@ -111,7 +114,7 @@ const isFind = (lead: History) => !firstMessage(lead) && !lastSaid(lead)?.caseId
 /** Whether the founder hears from Sales what this lead writes on a network, which no mailbox makes a case of. */
 export function tellsOf(store: Store, workspaceId: string, leadId: string): boolean {
   const lead = documentOf<SalesLead>(findSalesRow(store, workspaceId, leadId))
-  const won = pipelineOf(store, workspaceId).document.stages.at(-1)!.id
+  const won = wonStageOf(store, workspaceId)
   const isOpen = isPursued(lead) && lead.stageId !== won
   return !isFind(lead) && !lead.archived && (isOpen || !hearsCustomers(store, workspaceId))
 }
@@ -231,15 +234,6 @@ const toldOf = ({ to }: Moved, before: string, at: string): SalesActivity => ({
 /** The address that nobody typed: messages go there since somebody answered from it, perhaps a colleague of the lead. */
 const followedTo = ({ activities }: SalesLead) =>
   (activities.findLast(one => one.followedTo !== undefined)?.followedTo ?? null) as string | null
-
-type History = Pick<SalesLead, 'activities'>
-
-/** By either side, on whatever way: all that was said with a lead stands in its history, as it became known. */
-export const lastSaid = ({ activities }: History) =>
-  activities.findLast(({ kind }) => kind === 'sent' || kind === 'reply')
-
-/** For an answer of the founder. */
-export const isWaiting = (lead: History) => lastSaid(lead)?.kind === 'reply'
 
 /** What Sales itself said and heard: letters that stand in a customer's case go on there. */
 export const withoutCases = <Lead extends History>(lead: Lead): Lead => ({

@@ -1,8 +1,8 @@
 import type { SalesLead } from '@quorvane/operating-contracts'
 import { chosenDay } from './due-day.ts'
-import { isWaiting, lastBounceOf } from './keep-said.ts'
+import { lastBounceOf } from './keep-said.ts'
 import type { SalesLeadSummary } from './records.ts'
-import { documentOf, type SalesRow } from './sales-record.ts'
+import { documentOf, isWaiting, type SalesRow } from './sales-record.ts'
 
 export function leadSummary(row: SalesRow): SalesLeadSummary {
   const document = documentOf<SalesLead>(row)

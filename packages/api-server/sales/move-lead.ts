@@ -15,8 +15,7 @@ import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import { chosenDay, dueOn } from './due-day.ts'
-import { lastSaid } from './keep-said.ts'
-import { findLead, pipelineOf, writeSalesRecord } from './sales-record.ts'
+import { findLead, lastSaid, pipelineOf, writeSalesRecord } from './sales-record.ts'
 import { readReplies } from './sync-replies.ts'
 
 export const moveSalesLead = inWorkspace

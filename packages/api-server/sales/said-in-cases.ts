@@ -9,9 +9,9 @@ import { oneAddress } from '../integrations/gmail/email-address.ts'
 import type { Store } from '../store/store.ts'
 import { latest, shortened } from '../text.ts'
 import { chosenDay } from './due-day.ts'
-import { lastSaid, type Said, withoutCases } from './keep-said.ts'
+import { type Said, withoutCases } from './keep-said.ts'
 import { audiencesOf } from './sales.ts'
-import { documentOf, namesIn, pipelineOf, readableDocument, type SalesRow } from './sales-record.ts'
+import { documentOf, lastSaid, namesIn, pipelineOf, readableDocument, type SalesRow } from './sales-record.ts'
 
 /** Answers for each lead of a company. */
 export function saidInCases(store: Store, workspaceId: string) {

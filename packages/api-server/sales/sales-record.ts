@@ -64,6 +64,10 @@ export const pipelineOf = (store: Store, workspaceId: string): SalesPipeline => 
   return { id, document: JSON.parse(document) as SalesPipelineDocument }
 }
 
+/** The last stage: whoever stands there has bought. */
+export const wonStageOf = (store: Store, workspaceId: string) =>
+  pipelineOf(store, workspaceId).document.stages.at(-1)!.id
+
 export function findSalesRow(store: Store, workspaceId: string, id: string): SalesRow {
   const row = store.get<SalesRow>(
     'SELECT * FROM sales_records WHERE id = ? AND workspace_id = ?',
@@ -135,6 +139,15 @@ export const salesLink = (row: SalesRow): MissionLink => ({
 export const isPursued = ({ status, archived }: Pick<SalesLead | SalesAudience, 'status' | 'archived'>) =>
   status === 'active' && !archived
 
+export type History = Pick<SalesLead, 'activities'>
+
+/** By either side, on whatever way: all that was said with a lead stands in its history, as it became known. */
+export const lastSaid = ({ activities }: History) =>
+  activities.findLast(({ kind }) => kind === 'sent' || kind === 'reply')
+
+/** For an answer of the founder. */
+export const isWaiting = (lead: History) => lastSaid(lead)?.kind === 'reply'
+
 /** Saves a document as its next revision. */
 export function writeSalesRecord<Document extends { revision: number }>(
   store: Store,
@@ -162,11 +175,12 @@ export function writeSalesRecord<Document extends { revision: number }>(
     if (missionId) touch({ workspaceId: workspace_id, entity: 'mission', id: missionId })
   if (known) tellIfGivenUp(store, touch, known, row)
   // Whoever was answered, or put off, is due on another day. Who wrote once they were lost is due on none all the while.
-  const { dueDate, archived, activities } = documentOf<Partial<SalesLead>>(row)
-  const last = activities?.findLast(({ kind }) => kind === 'sent' || kind === 'reply')
+  const { dueDate, archived, activities = [] } = documentOf<Partial<SalesLead>>(row)
   const isAsBefore = known && documentOf<Partial<SalesLead>>(known).dueDate === dueDate
-  if (dueDate ? dueDate > todayOf(store, workspace_id) : archived || last?.kind !== 'reply' || !isAsBefore)
-    settle(store, touch, workspace_id, id)
+  const isNoNews = dueDate
+    ? dueDate > todayOf(store, workspace_id)
+    : archived || !isWaiting({ activities }) || !isAsBefore
+  if (isNoNews) settle(store, touch, workspace_id, id)
   return { id, document: saved }
 }
 

@@ -19,7 +19,6 @@ import {
   hearsCustomers,
   keepBounces,
   keepSaid,
-  lastSaid,
   messageIdsOf,
   withoutCases,
 } from './keep-said.ts'
@@ -27,7 +26,7 @@ import type { Correspondent } from './letter-owner.ts'
 import { readTalks } from './network-replies.ts'
 import { saidInCases } from './said-in-cases.ts'
 import { rowsOf } from './sales.ts'
-import { documentOf, findSalesRow, isPursued, pipelineOf } from './sales-record.ts'
+import { documentOf, findSalesRow, isPursued, lastSaid, wonStageOf } from './sales-record.ts'
 
 /** Looks for answers to the messages that were sent from here, of one lead or of all. */
 export const syncSalesReplies = inWorkspace
@@ -61,7 +60,7 @@ export async function readReplies(services: Services, workspaceId: string, recor
   // What the others say on networks is told with the messages there.
   const leads = heard.filter(({ lead }) => recordId || hearsLost || isPursued(lead))
   const ids = leads.map(({ id }) => id)
-  const won = pipelineOf(store, workspaceId).document.stages.at(-1)!.id
+  const won = wonStageOf(store, workspaceId)
   const lately = new Date(store.now().getTime() - STILL_HEARD_MS).toISOString()
   const worthIt = leads.flatMap(({ id, lead }) =>
     recordId || (isPursued(lead) && lead.stageId !== won) || (lastSaid(lead)?.at ?? '') > lately ? id : [],
