@@ -1,5 +1,9 @@
 import { type RefObject, useEffect, useState } from 'react'
 
+/** As a `ref`, they bring an element into sight as soon as it is there. */
+export const showWhole = (element: HTMLElement | null) => element?.scrollIntoView({ block: 'nearest' })
+export const showFromTop = (element: HTMLElement | null) => element?.scrollIntoView({ block: 'start' })
+
 /** Whether an element is in sight, or will be after a turn of the wheel. */
 export function useInSight(element: RefObject<Element | null>): boolean {
   const [isInSight, setIsInSight] = useState(false)

@@ -1,6 +1,7 @@
 import type { KeyboardEvent } from 'react'
 import { Button } from '../../components/Button.tsx'
 import { ComposerTextarea } from '../../components/ComposerTextarea.tsx'
+import { showWhole } from '../../components/in-sight.ts'
 import { decisionWords } from '../../data/drafts/decision-words.ts'
 import { useOwnDraft } from '../../data/drafts/own-drafts.ts'
 import styles from './actions.module.css'
@@ -13,8 +14,6 @@ export interface RejectionFormProps {
   onClose(): void
   onSend(words: string): void
 }
-
-const showWhole = (form: HTMLElement | null) => form?.scrollIntoView({ block: 'nearest' })
 
 /** A no needs its reason. Only a press sends; Enter breaks the line. */
 export function RejectionForm({ actionId, isHeard, deciding, onClose, onSend }: RejectionFormProps) {

@@ -5,6 +5,7 @@ import { Link } from 'react-router'
 import { Button, IconButton, LinkButton } from '../../components/Button.tsx'
 import { Chip } from '../../components/Chip.tsx'
 import { Fact, Facts } from '../../components/Facts.tsx'
+import { showFromTop, showWhole } from '../../components/in-sight.ts'
 import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
 import { Drawer } from '../../components/layout/Drawer.tsx'
 import { Failed } from '../../components/ReadState.tsx'
@@ -45,10 +46,6 @@ interface LeadDrawerProps {
 
 /** Written by agents too: whatever follows the address must not become a copy to somebody else. */
 const mailTo = (address: string) => `mailto:${encodeURIComponent(address).replace('%40', '@')}`
-
-/** What can be sent here is read first, and before it what it has to answer. */
-const showWhole = (letter: HTMLElement | null) => letter?.scrollIntoView({ block: 'nearest' })
-const showFromTop = (reply: HTMLElement | null) => reply?.scrollIntoView({ block: 'start' })
 
 /** Why a lead fits, how to reach it, and the one decision that it waits for. */
 export function LeadDrawer(props: LeadDrawerProps) {
@@ -153,6 +150,7 @@ export function LeadDrawer(props: LeadDrawerProps) {
             <p className={styles.words}>{why}</p>
           </Section>
         )}
+        {/* What can be sent here is read first, and before it what it has to answer. */}
         {reply && (
           <div ref={draft && lead.unansweredReply ? showFromTop : null}>
             <Section label="Latest reply">

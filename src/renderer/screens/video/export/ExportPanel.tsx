@@ -1,5 +1,6 @@
 import type { VideoExportProgress } from '@quorvane/video-cut'
 import { Button } from '../../../components/Button.tsx'
+import { showFromTop } from '../../../components/in-sight.ts'
 import { Section } from '../../../components/Section.tsx'
 import { downloadVideoFile } from '../../../lib/save-file.ts'
 import { VideoPlayer } from '../player/VideoPlayer.tsx'
@@ -12,9 +13,7 @@ const PHASES = {
   finalizing: 'Finishing export',
 }
 
-/** “Export cut” stands in the bar, from where what comes of it may be scrolled away. */
-const showFromTop = (panel: HTMLElement | null) => panel?.scrollIntoView({ block: 'start' })
-
+/** Comes into sight by itself: “Export cut” stands in the bar, from where this may be scrolled away. */
 export function ExportProgress({
   progress: { phase, fraction },
   onCancel,
