@@ -174,8 +174,7 @@ test('an imported clip becomes the take once there is a scene, a recording the s
 })
 
 test('whoever scrolled down to the last scene sees that the export began', async () => {
-  const show = vi.fn()
-  Element.prototype.scrollIntoView = show
+  const show = vi.spyOn(Element.prototype, 'scrollIntoView')
   const { user } = open({ scenes: [{ ...newVideoScene('a', 1), selectedMediaId: 'sail' }] })
   await user.click(await screen.findByRole('button', { name: 'Export cut' }))
   const shown = show.mock.contexts.map(element => (element as Element).textContent)

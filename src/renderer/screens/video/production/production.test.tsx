@@ -112,8 +112,7 @@ it('confirms what the founder heard, and goes on with the revision that was show
 
 it('leads from what the film waits for to where the founder confirms it', async () => {
   const words = 'Check by watching and listening what the agent could not judge.'
-  const show = vi.fn()
-  Element.prototype.scrollIntoView = show
+  const show = vi.spyOn(Element.prototype, 'scrollIntoView')
   open({ nextAction: words })
   await userEvent.click(await screen.findByRole('button', { name: words }))
   expect(show.mock.contexts).toEqual([screen.getByRole('region', { name: 'Human evidence review' })])
