@@ -4,7 +4,6 @@ import { importNews, keepCasesCurrent } from './cases/keep-cases-current.ts'
 import type { Services } from './context.ts'
 import { keepGenerating } from './creative/follow-generations.ts'
 import { keepDispatching } from './decisions/execution.ts'
-import { keepThreadsFollowed } from './inbox/follow-threads.ts'
 import { keepMeasured, measureAll } from './insights/keep-measured.ts'
 import { keepConnectionsChecked } from './integrations/keep-checked.ts'
 import { keepObserving } from './observations/begin-check.ts'
@@ -20,7 +19,6 @@ export function startClocks(services: Services, mailBriefs?: () => Promise<void>
   const clocks = [
     keepTime(services.store, readings, mailBriefs),
     keepCasesCurrent(services),
-    keepThreadsFollowed(services),
     keepRepliesRead(services),
     keepDispatching(services),
     keepConnectionsChecked(services),

@@ -12,7 +12,6 @@ import { type Mailbox, startMailbox } from '../testing/mailbox/stand-in.ts'
 import type { Fault } from '../testing/outside-service.ts'
 import { fillNetworks } from '../testing/zernio/fill-networks.ts'
 import { startZernio, type ZernioStandIn } from '../testing/zernio/stand-in.ts'
-import { followThreads } from './follow-threads.ts'
 import type { InboxKind } from './records.ts'
 
 const HOUR = 60 * 60_000
@@ -70,7 +69,7 @@ async function sameReply(kind: InboxKind) {
 const messages = () => zernio.inbox.conversations[0]!.messages.filter(one => one.direction === 'outgoing')
 /** What the founder is told by itself. */
 const told = async () => {
-  await followThreads(at.services)
+  await readAllReplies(at.services)
   const { items } = await at.founder.listNotifications({ workspaceId })
   return items.flatMap(({ title, body, readAt }) => (readAt ? [] : `${title}: ${body}`))
 }
@@ -143,23 +142,27 @@ it('has open threads show what was written: “Done” counts up to there, and t
   ])
 })
 
-it('looks into X, which costs money, for a month only after the last word of a case in which nobody waits', async () => {
+it('looks into X, which costs money, for a month only after what a draft answers, or after a case went on there', async () => {
   const [talk] = zernio.inbox.conversations
   const isRead = async (id: string) => {
     zernio.inbox.conversations.push({ ...talk!, id, accountId: 'x', platform: 'twitter' })
-    await followThreads(at.services)
+    await readAllReplies(at.services)
     return at.services.store.get('SELECT 1 FROM inbox_threads WHERE external_id = ?', id) !== undefined
   }
   expect(await isRead('unasked')).toBe(false)
   const { threadId } = (await list()).items.find(({ platform }) => platform === 'x')!
-  await at.founder.makeInboxCase({ ...own, input: { threadId } })
+  const { sessionId } = await at.founder.startMission({ ...own, objective: 'Answer' })
+  await at.agent.reports(sessionId, calls('draft_inbox_reply', { threadId, text: 'Yes.' }))
+  expect(await isRead('just drafted')).toBe(true)
   clock = 31 * 24 * HOUR
-  expect(await isRead('waiting')).toBe(true)
-  const input = { threadId, text: 'Yes.', target: null, expectedRevision: 0 }
+  expect(await isRead('never sent')).toBe(false)
+  await at.founder.makeInboxCase({ ...own, input: { threadId } })
+  expect(await isRead('just made')).toBe(true)
+  clock *= 2
+  expect(await isRead('left')).toBe(false)
+  const input = { threadId, text: 'Yes.', target: null, expectedRevision: 1 }
   await at.founder.sendInboxReply({ ...own, input })
   expect(await isRead('just answered')).toBe(true)
-  clock *= 2
-  expect(await isRead('answered')).toBe(false)
 })
 
 it('tells after a weekend of the first question that a new account ever got', async () => {

@@ -115,12 +115,14 @@ function followWords(store: Store, touch: Touch, row: ThreadRow) {
 /** After the last word with somebody for whom nothing is to be done any more, where each look costs money. */
 export const STILL_HEARD_MS = 30 * DAY_MS
 
-/** The accounts to look into one by one, where the service would take money for a look into all: X costs each time. */
-export function freeAccounts(
-  { accounts, selectedIds }: Publishing,
-  isFollowed: (accountId: string) => boolean,
-) {
-  const free = accounts.filter(({ id, platform }) => platform !== 'x' || isFollowed(id))
+/** Each look into the inbox of X. */
+export const costsMoney = ({ accounts }: Publishing, accountId: string) =>
+  accounts.some(({ id, platform }) => id === accountId && platform === 'x')
+
+/** The accounts to look into one by one, where the service would take money for a look into all. */
+export function freeAccounts(publishing: Publishing, isFollowed: (accountId: string) => boolean) {
+  const { accounts, selectedIds } = publishing
+  const free = accounts.filter(({ id }) => !costsMoney(publishing, id) || isFollowed(id))
   return free.length < accounts.length
     ? free.map(({ id }) => id).filter(id => selectedIds.includes(id))
     : [undefined]

@@ -1,8 +1,10 @@
 import { addDays, emptySalesLead, type SalesLead } from '@quorvane/operating-contracts'
 import { beforeEach, expect, it, vi } from 'vitest'
+import { startClocks } from '../clocks.ts'
 import { calls } from '../sample/sample-agent.ts'
 import { type FounderAtWork, founderAtWork } from '../testing/founder-at-work.ts'
 import type { Fault } from '../testing/outside-service.ts'
+import { until } from '../testing/test-server.ts'
 import { fillNetworks } from '../testing/zernio/fill-networks.ts'
 import { startZernio, type ZernioStandIn } from '../testing/zernio/stand-in.ts'
 import { keepSaid } from './keep-said.ts'
@@ -127,6 +129,26 @@ it.each([
   expect(answered.dueDate).toBe(addDays(dueDate!, 7))
 })
 
+it.each(['Sales', 'the inbox'])(
+  'tells once what a lead answers soon after the first message from %s',
+  async from => {
+    if (from === 'Sales') await (await leadOn({ instagram: 'karin.lind' })).send('instagram')
+    else {
+      const { items } = await at.founder.listInbox(own)
+      const { threadId } = items.find(({ kind }) => kind === 'conversation')!
+      await at.founder.attachInboxLead({ ...own, input: { threadId } })
+      const answer = { threadId, text: 'Two are free.', target: null, expectedRevision: 0 }
+      await at.founder.sendInboxReply({ ...own, input: answer })
+    }
+    const { messages } = zernio.inbox.conversations[0]!
+    const createdAt = new Date(Date.now() + 1000).toISOString()
+    messages.push({ ...messages[0]!, id: 'reply', message: 'Gladly!', createdAt })
+    await readAllReplies(at.services)
+    const { items } = await at.founder.listNotifications({ workspaceId: at.workspace.id })
+    expect(items.map(({ title }) => title)).toEqual([expect.stringMatching(/answered$/)])
+  },
+)
+
 it('looks into the inbox of X, which costs money, only for who is written to there', async () => {
   const { send } = await leadOn({ instagram: 'karin.lind' })
   await send('instagram')
@@ -139,27 +161,82 @@ it('looks into the inbox of X, which costs money, only for who is written to the
 })
 
 it.each([
-  ['lost', { type: 'no_response' }],
-  ['won', { type: 'move', stageId: 'won' }],
+  ['lost', { type: 'no_response' }, 0],
+  ['won', { type: 'move', stageId: 'won' }, 0],
+  ['left open', null, 0],
+  ['put off to the next season', null, 200],
 ] as const)(
-  'looks into the inbox of X for a month only after the last word with who was %s',
-  async (_, event) => {
+  'looks by itself into the inbox of X for a month only after the last word, or the day, of who was %s',
+  async (_, event, putOff) => {
     const { id: recordId, read, send } = await leadOn({ x: 'ada' })
     await send('x')
-    const { revision: expectedRevision } = await read()
-    await at.founder.moveSalesLead({ ...own, recordId, expectedRevision, event })
+    const document = await read()
+    const { revision: expectedRevision } = document
+    if (event) await at.founder.moveSalesLead({ ...own, recordId, expectedRevision, event })
+    const dueDate = addDays(new Date().toISOString().slice(0, 10), putOff)
+    if (putOff)
+      await at.founder.saveSalesRecord({
+        ...own,
+        recordId,
+        expectedRevision,
+        document: { ...document, dueDate },
+      })
     const { store } = at.services
     const [talk] = zernio.inbox.conversations
-    const isRead = async (id: string) => {
+    const isRead = async (id: string, look = () => readAllReplies(at.services)) => {
       zernio.inbox.conversations.push({ ...talk!, id, accountId: 'x', platform: 'twitter' })
-      await readAllReplies(at.services)
+      await look()
       return store.get('SELECT 1 FROM inbox_threads WHERE external_id = ?', id) !== undefined
     }
     expect(await isRead('soon')).toBe(true)
-    vi.spyOn(store, 'now').mockReturnValue(new Date(Date.now() + 31 * 86_400_000))
+    const now = vi.spyOn(store, 'now').mockReturnValue(new Date(Date.now() + 35 * 86_400_000))
     expect(await isRead('later')).toBe(false)
+    if (putOff) {
+      now.mockReturnValue(new Date(`${dueDate}T06:00:00Z`))
+      expect(await isRead('on the day')).toBe(true)
+    }
+    // Whoever opens Sales after a pause is told.
+    expect(await isRead('asked', () => at.founder.syncSalesReplies(own))).toBe(true)
   },
 )
+
+it('has the clocks look into X, which costs money, once for Sales and for a case that was made there', async () => {
+  const { read, send } = await leadOn({ x: 'ada' })
+  await send('x')
+  const { conversations } = zernio.inbox
+  const ada = conversations.find(({ accountId }) => accountId === 'x')!
+  conversations.push({ ...conversations[0]!, id: 'complaint', accountId: 'x', platform: 'twitter' })
+  const { items } = await at.founder.listInbox(own)
+  const { threadId } = items.find(one => one.platform === 'x' && one.title === 'Karin Lind')!
+  await at.founder.makeInboxCase({ ...own, input: { threadId } })
+  const createdAt = new Date(Date.now() + 1000).toISOString()
+  ada.messages.push({
+    ...ada.messages[0]!,
+    id: 'reply',
+    direction: 'incoming',
+    message: 'Gladly!',
+    createdAt,
+  })
+  zernio.requests.length = 0
+  const stop = startClocks(at.services)
+  await until(async () => (await read()).stageId === 'replied')
+  stop()
+  expect(zernio.requests.filter(({ path }) => path === '/v1/inbox/conversations')).toHaveLength(1)
+})
+
+it('seeks on X, where each search costs money, for a month only after a message that it never confirmed', async () => {
+  const { send } = await leadOn({ x: 'ada' })
+  zernio.faults.push({ on: 'POST /v1/inbox/conversations', does: 'dropped', times: 1 })
+  await expect(send('x')).rejects.toThrow('did not confirm')
+  const searches = async () => {
+    zernio.requests.length = 0
+    await readAllReplies(at.services)
+    return zernio.requests.filter(({ path }) => path.endsWith('/search')).length
+  }
+  expect(await searches()).toBe(1)
+  vi.spyOn(at.services.store, 'now').mockReturnValue(new Date(Date.now() + 35 * 86_400_000))
+  expect(await searches()).toBe(0)
+})
 
 it('counts whoever wrote first as written to once the founder answered them in the inbox', async () => {
   const { items } = await at.founder.listInbox(own)

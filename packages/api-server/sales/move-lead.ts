@@ -34,7 +34,8 @@ export const moveSalesLead = inWorkspace
       return writeSalesRecord(store, touch, row, moved)
     })
     // Nobody read what a lost lead wrote. Found after the founder's answer, it would count as not answered.
-    if (input.event.type === 'reopen') void readReplies(ctx, workspace.id, saved.id).catch(() => {})
+    if (input.event.type === 'reopen')
+      void readReplies(ctx, workspace.id, { recordId: saved.id }).catch(() => {})
     return saved
   })
 

@@ -2,38 +2,49 @@
 import type { Services } from '../context.ts'
 import { type Answer, answersByThread, likeSent } from '../inbox/answers.ts'
 import { refreshThread } from '../inbox/get-thread.ts'
-import { freeAccounts, readInbox, sentenceOf } from '../inbox/read-networks.ts'
+import { costsMoney, freeAccounts, readInbox, sentenceOf } from '../inbox/read-networks.ts'
 import { isBehind, lastHeard, lastSpoken, listedOf, type ThreadRow, wordsOf } from '../inbox/thread.ts'
 import type { DirectMessage } from '../integrations/zernio/inbox.ts'
 import { publishingOf } from '../social/publishing.ts'
 import type { Said } from './keep-said.ts'
 import { findTalk, sentToLeads, talksWith } from './lead-talks.ts'
 
+interface ByClock {
+  /** They are being read for all. */
+  lists: Promise<void>
+  /** The leads who may cost money. */
+  fresh: readonly string[]
+}
+
 /**
  * What each lead said there, and what the founder answered, the oldest first. What a network can't tell now is found the
- * next time. Only those who are worth it may cost money.
+ * next time.
  */
 export async function readTalks(
   services: Services,
   workspaceId: string,
   leadIds: readonly string[],
-  worthIt: readonly string[],
+  byClock?: ByClock,
 ): Promise<Said[][]> {
   const { store } = services
   const all = sentToLeads(store, workspaceId)
   const sent = all.filter(({ leadId }) => leadIds.includes(leadId))
   const publishing = publishingOf(store, workspaceId)
   if (!publishing || !(sent.length || talksWith(store, leadIds).length)) return leadIds.map(() => [])
-  const theirs = [
-    ...sent.flatMap(one => (worthIt.includes(one.leadId) ? one.accountId : [])),
-    ...talksWith(store, worthIt).map(row => row.account_id),
-  ]
+  const theirs = [...sent.map(one => one.accountId), ...talksWith(store, leadIds).map(row => row.account_id)]
   // Its lists tell in which conversations something was said since they were last read.
-  for (const accountId of freeAccounts(publishing, id => theirs.includes(id)))
-    await readInbox(services, workspaceId, accountId).catch(sentenceOf)
-  for (const message of sent) await findTalk(services, workspaceId, message, all).catch(sentenceOf)
+  if (byClock) await byClock.lists
+  else
+    for (const accountId of freeAccounts(publishing, id => theirs.includes(id)))
+      await readInbox(services, workspaceId, accountId).catch(sentenceOf)
+  const mayAsk = (leadId: string | null, accountId: string) =>
+    !byClock || byClock.fresh.includes(leadId!) || !costsMoney(publishing, accountId)
+  for (const message of sent)
+    if (mayAsk(message.leadId, message.accountId))
+      await findTalk(services, workspaceId, message, all).catch(sentenceOf)
   for (const row of talksWith(store, leadIds))
-    if (isBehind(listedOf(row), wordsOf(row))) await refreshThread(services, row)
+    if (mayAsk(row.lead_id, row.account_id) && isBehind(listedOf(row), wordsOf(row)))
+      await refreshThread(services, row)
   const answers = answersByThread(store, workspaceId)
   const read = talksWith(store, leadIds)
   return leadIds.map(id => {

@@ -1,7 +1,8 @@
 import type { SalesLead } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import type { Services } from '../context.ts'
-import { STILL_HEARD_MS } from '../inbox/read-networks.ts'
+import { followThreads } from '../inbox/follow-threads.ts'
+import { tellMessages } from '../inbox/tell-messages.ts'
 import { workspacesWith } from '../integrations/connection.ts'
 import { isSameAddress } from '../integrations/gmail/email-address.ts'
 import { gmailConnections } from '../integrations/gmail-connection.ts'
@@ -13,6 +14,7 @@ import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
 import { heardFrom, lettersFromHere } from './correspondence.ts'
+import { freshLeads } from './fresh-leads.ts'
 import {
   bounceIdsOf,
   firstMessage,
@@ -26,7 +28,7 @@ import type { Correspondent } from './letter-owner.ts'
 import { readTalks } from './network-replies.ts'
 import { saidInCases } from './said-in-cases.ts'
 import { rowsOf } from './sales.ts'
-import { documentOf, findSalesRow, isPursued, lastSaid, wonStageOf } from './sales-record.ts'
+import { documentOf, findSalesRow, isPursued, wonStageOf } from './sales-record.ts'
 
 /** Looks for answers to the messages that were sent from here, of one lead or of all. */
 export const syncSalesReplies = inWorkspace
@@ -34,7 +36,7 @@ export const syncSalesReplies = inWorkspace
   .mutation(async ({ ctx, input: { recordId } }): Promise<void> => {
     const { store, workspace } = ctx
     if (recordId) findSalesRow(store, workspace.id, recordId)
-    await readReplies(ctx, workspace.id, recordId)
+    await readReplies(ctx, workspace.id, { recordId })
   })
 
 /** Leads answer whether or not the founder looks, and agents that work by the clock write to those who did not. */
@@ -42,15 +44,29 @@ export const keepRepliesRead = (services: Services) =>
   lookOften({ everySeconds: 600, name: 'sales' }, isStopped => readAllReplies(services, isStopped))
 
 export const readAllReplies = readTogether(async (services, isStopped) => {
+  const lists = followThreads(services, isStopped).catch((cause: unknown) => {
+    if (!isStopped()) console.error('[inbox]', cause)
+  })
   for (const id of workspacesWith(services.store, 'gmail', 'zernio'))
     if (!isStopped() && rowsOf(services.store, id, 'lead').length)
-      await readReplies(services, id).catch((cause: unknown) => {
+      await readReplies(services, id, { lists }).catch((cause: unknown) => {
         // The founder reads beside the leads why it failed.
         if (!(cause instanceof Refusal) && !isStopped()) console.error('[sales]', cause)
       })
+  await lists
+  // What Sales heard is told there.
+  for (const id of workspacesWith(services.store, 'zernio'))
+    if (!isStopped() && publishingOf(services.store, id)) tellMessages(services.store, id)
 })
 
-export async function readReplies(services: Services, workspaceId: string, recordId?: string) {
+interface Look {
+  /** Only for this lead. */
+  recordId?: string | undefined
+  /** By the clock: those of the networks, which are being read for all. */
+  lists?: Promise<void>
+}
+
+export async function readReplies(services: Services, workspaceId: string, { recordId, lists }: Look = {}) {
   const { store } = services
   const hearsLost = !hearsCustomers(store, workspaceId)
   const heard = rowsOf(store, workspaceId, 'lead')
@@ -61,11 +77,8 @@ export async function readReplies(services: Services, workspaceId: string, recor
   const leads = heard.filter(({ lead }) => recordId || hearsLost || isPursued(lead))
   const ids = leads.map(({ id }) => id)
   const won = wonStageOf(store, workspaceId)
-  const lately = new Date(store.now().getTime() - STILL_HEARD_MS).toISOString()
-  const worthIt = leads.flatMap(({ id, lead }) =>
-    recordId || (isPursued(lead) && lead.stageId !== won) || (lastSaid(lead)?.at ?? '') > lately ? id : [],
-  )
-  const talks = await readTalks(services, workspaceId, ids, worthIt)
+  const byClock = lists && { lists, fresh: freshLeads(store, workspaceId) }
+  const talks = await readTalks(services, workspaceId, ids, byClock)
   const { answeredSince } = saidInCases(store, workspaceId)
   for (const [at, { id, lead, created_at }] of leads.entries()) {
     // Once Sales wrote to them, it finds their letters itself; what customers ask is no sales talk.
