@@ -150,9 +150,9 @@ export function LeadDrawer(props: LeadDrawerProps) {
             <p className={styles.words}>{why}</p>
           </Section>
         )}
-        {/* What can be sent here is read first, and before it what it has to answer. */}
+        {/* What can be sent here is read first, and before it what it has to answer, also what they add meanwhile. */}
         {reply && (
-          <div ref={draft && lead.unansweredReply ? showFromTop : null}>
+          <div key={reply} ref={draft && lead.unansweredReply ? showFromTop : null}>
             <Section label="Latest reply">
               <p className={styles.words}>{reply}</p>
             </Section>

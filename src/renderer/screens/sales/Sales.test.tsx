@@ -152,17 +152,22 @@ test('leads to what a lead answered, not past it to the letter that was drafted 
   const at = '2026-03-01T12:00:00Z'
   const activities = (['draft', 'reply'] as const).map(kind => ({ id: kind, kind, text: `A ${kind}`, at }))
   const lead = salesLeadSummary({ id: 'a', stageId: 'replied', unansweredReply: true, lastReply: 'A reply' })
-  const document = { ...emptySalesLead(at), stageId: 'replied', activities }
-  renderScreen(
+  const document: SalesLead = { ...emptySalesLead(at), stageId: 'replied', activities }
+  const { queryClient } = renderScreen(
     <Sales />,
     {
       listSalesRecords: salesOverview({ leads: [lead] }),
-      getSalesRecord: salesRecordDetail({ id: 'a', document }),
+      getSalesRecord: () => salesRecordDetail({ id: 'a', document }),
     },
     { route: '/sales?lead=a', path: '/sales' },
   )
   await screen.findByText('A draft')
-  expect((show.mock.contexts as Element[]).map(one => one.textContent)).toEqual(['Latest replyA reply'])
+  const shown = () => (show.mock.contexts as Element[]).map(one => one.textContent)
+  expect(shown()).toEqual(['Latest replyA reply'])
+  // They write again while the founder reads the letter.
+  document.activities = [...activities, { id: 'more', kind: 'reply', text: 'Sorry, no!', at }]
+  await act(() => queryClient.invalidateQueries())
+  await waitFor(() => expect(shown()).toEqual(['Latest replyA reply', 'Latest replyA reply\n\nSorry, no!']))
 })
 
 test('who was written to shows it, and the way to the next message stands before everything else', async () => {
