@@ -425,13 +425,14 @@ it('finds what stands alone on the Product board, and takes it into a plan that 
 
 it('lets the next initiative take up what one left open when it ended', async () => {
   const garlic = await task({ title: 'Garlic' })
+  const cloves = await task({ title: 'Cloves', parentId: garlic })
   await approvePlan()
   await at.founder.closeMission({ sessionId: missionId, requestId: 'end' })
   missionId = (await at.founder.startMission({ ...own(), objective: 'Do what is left' })).sessionId
   const { content } = await use<{ content: string }>('read_tasks', {})
   expect(content).toMatch(/Garlic .*, of “Open the season” \(abandoned\)/)
   await saved({ taskId: garlic, fields: { status: 'ready' } })
-  expect(await documentOf(garlic)).toMatchObject({ missionId })
+  for (const id of [garlic, cloves]) expect(await documentOf(id)).toMatchObject({ missionId })
 })
 
 it('lets a Build that the founder began alone go on with what stands alone under Product', async () => {

@@ -32,8 +32,7 @@ export const saveTask = agentTool({
     const row = taskId ? findWorkRow(store, workspaceId, taskId) : undefined
     const isOwn = row?.mission_id === missionId
     if (taskId && (!row || !(isOwn || isFree(store, row)))) throw notFound('task')
-    // The plan that held it is over.
-    if (!isOwn) store.run('UPDATE work_items SET locked = 0 WHERE id = ?', id)
+    if (!isOwn) release(store, id)
     requireTasks(store, workspaceId, { dependencyIds: fields.dependencyIds })
     const earlier = row ? documentOf(row) : null
     const evidence = fields.evidence && withAdded(earlier?.evidence ?? [], fields.evidence)
@@ -71,6 +70,15 @@ export const saveTask = agentTool({
 /** It stands alone, or its initiative ended without it. */
 const isFree = (store: Store, row: WorkRow) =>
   !row.mission_id || (isClosed(conversationById(store, row.mission_id)) && documentOf(row).status !== 'done')
+
+/** The plan that held it is over. What lies below it there comes along, which nothing does that is locked. */
+const release = (store: Store, id: string) =>
+  store.run(
+    `WITH RECURSIVE held (id, mission_id) AS (SELECT id, mission_id FROM work_items WHERE id = ?
+       UNION SELECT t.id, t.mission_id FROM work_items t JOIN held h ON t.parent_id = h.id AND t.mission_id = h.mission_id)
+     UPDATE work_items SET locked = 0 WHERE id IN (SELECT id FROM held)`,
+    id,
+  )
 
 /** A plan was approved, and no other is in the making, which the founder would approve with all its tasks. */
 const isAgreed = (store: Store, missionId: string) =>
