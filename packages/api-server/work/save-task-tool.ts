@@ -48,7 +48,7 @@ export const saveTask = agentTool({
         'PRECONDITION_FAILED',
         `The plan is approved, so a new task needs the founder’s yes: propose it with propose_plan_change; all Builds of the plan wait until they decide. ${
           earlier
-            ? `“${earlier.title}” itself stays on their Product board, open: tell them to archive it there once they approved the new one.`
+            ? `“${earlier.title}” itself stays on their Product board, open: tell them to set it to Cancelled there once they approved the new one.`
             : 'What the plan doesn’t need, save with the kind opportunity.'
         }${conversation.initiative_id ? '' : ' To plan all of it anew, set the stage to Discovering first.'}`,
       )
