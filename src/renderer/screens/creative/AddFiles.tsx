@@ -18,7 +18,7 @@ export const ADDED_TYPES = [
   'video/webm',
 ]
 
-export interface AddFilesProps {
+interface AddFilesProps {
   tooltip: string
   /** Of each file as soon as it is in the library. */
   onAdded?(file: { id: string; mimeType: string }): void

@@ -9,7 +9,7 @@ import { Failed } from '../../components/ReadState.tsx'
 import { Tabs } from '../../components/Tabs.tsx'
 import words from '../../components/words.module.css'
 import { formatDateTime } from '../../lib/dates.ts'
-import { AddFiles, type AddFilesProps } from './AddFiles.tsx'
+import { AddFiles } from './AddFiles.tsx'
 import { AssetThumb } from './AssetThumb.tsx'
 import styles from './picker.module.css'
 
@@ -20,11 +20,13 @@ const KINDS = [
 ] as const
 type Kind = (typeof KINDS)[number]['value']
 
-export interface CreativeAssetPickerProps extends Pick<AddFilesProps, 'onAdding'> {
+export interface CreativeAssetPickerProps {
   assets: MediaRecord[]
   /** In the order in which they were chosen. */
   selectedIds: string[]
   onChange(ids: string[]): void
+  /** Whatever is made with them waits for files that are on their way. */
+  onAdding(adding: boolean): void
   title: string
   description: string
   limit?: number

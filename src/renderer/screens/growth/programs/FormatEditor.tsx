@@ -25,6 +25,8 @@ export function FormatEditor() {
   const fields = draft.value ?? EMPTY
   const library = useCreativeLibrary()
   const { saveFormat, busy } = useContentProgramActions()
+  // A saved format can't be changed: its films would never have the footage that is on its way.
+  const [adding, setAdding] = useState(false)
   const [error, setError] = useState<string | null>(null)
   const [isSaved, setIsSaved] = useState(false)
   function change(part: Partial<typeof EMPTY>) {
@@ -38,7 +40,7 @@ export function FormatEditor() {
 
   async function submit(event: FormEvent) {
     event.preventDefault()
-    if (busy) return
+    if (busy || adding) return
     setError(null)
     setIsSaved(false)
     const sent = draft.capture()
@@ -101,6 +103,7 @@ export function FormatEditor() {
         assets={library.assets}
         selectedIds={fields.referenceMediaIds}
         onChange={referenceMediaIds => change({ referenceMediaIds })}
+        onAdding={setAdding}
         title="Reusable source footage or images"
         description="Choose the visual examples this format can reuse."
         loading={library.loading}
@@ -110,7 +113,7 @@ export function FormatEditor() {
       {error && <Failed error={error} />}
       <footer>
         {isSaved && <span role="status">Format saved.</span>}
-        <Button type="submit" busy={busy} busyLabel="Saving…">
+        <Button type="submit" disabled={adding} busy={busy} busyLabel="Saving…">
           Save format
         </Button>
       </footer>

@@ -1,7 +1,7 @@
 import type { ContentFormat, ContentProgram, ProgramSnapshot } from '@quorvane/api-server'
 import type { ContentProgramDocument } from '@quorvane/operating-contracts'
 import { screen, within } from '@testing-library/react'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { ApiInputs } from '../../../lib/api.ts'
 import { type Answers, refusal } from '../../../testing/api-stub.ts'
 import { HAVN, socialAccounts } from '../../../testing/posts.ts'
@@ -164,6 +164,15 @@ test.each([
   const buttons = ['Activate', 'Pause', 'End'].filter(name => screen.queryByRole('button', { name }))
   expect(buttons).toEqual(offered)
   expect(screen.queryByRole('form', { name: 'Edit program' }) !== null).toBe(isEdited)
+})
+
+test('a format waits for the footage that is being added to it', async () => {
+  vi.stubGlobal('fetch', () => new Promise(() => {}))
+  const { user } = renderScreen(<GrowthPrograms />, server(null))
+  expect(await button('Save format')).toBeEnabled()
+  const film = new File(['x'], 'boat.mp4', { type: 'video/mp4' })
+  await user.upload(screen.getByLabelText('Add images or a video'), film)
+  expect(await button('Save format')).toBeDisabled()
 })
 
 test('a second press makes no second program', async () => {
