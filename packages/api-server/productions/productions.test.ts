@@ -519,21 +519,26 @@ it('takes the founder’s word for what was left open alone, and for the video t
   await expect(confirm(seen)).rejects.toThrow('changed since it was reviewed')
 })
 
-it('goes on with what the founder confirmed while its agent still said that it waits for that', async () => {
-  const { founder, agent, workspaceSlug } = work
+/** Its agent left the chosen take to the founder to watch, and is still saying so. */
+async function leftToWatch() {
   const { runId, run, projectId, sceneId } = await planned()
-  const mediaId = await film()
-  const scenes = [{ ...scene, id: sceneId, selectedMediaId: mediaId }]
+  const scenes = [{ ...scene, id: sceneId, selectedMediaId: await film() }]
   const findings = ['seen', 'heard'].map(criterionId => ({
     criterionId,
     verdict: 'unknown',
     note: 'Watch it.',
   }))
-  await agent.reports(
+  await work.agent.reports(
     runId,
     calls('save_candidate', { projectId, title: 'Dawn', script: '', scenes }),
     calls('review_video', { projectId, stage: 'footage', findings }),
   )
+  return { runId, run, projectId }
+}
+
+it('goes on with what the founder confirmed while its agent still said that it waits for that', async () => {
+  const { founder, agent, workspaceSlug } = work
+  const { runId, run } = await leftToWatch()
   const { findings: reviews, revision } = await run()
   await founder.confirmCreativeReview({
     workspaceSlug,
@@ -544,6 +549,20 @@ it('goes on with what the founder confirmed while its agent still said that it w
   await founder.resumeCreativeRun({ workspaceSlug, runId, expectedRevision: revision })
   await agent.ends(runId)
   expect((await run()).state).toBe('reviewing')
+})
+
+it('says how it goes on once the founder changed what they were to watch', async () => {
+  const { founder, agent, workspaceSlug } = work
+  const { runId, run, projectId } = await leftToWatch()
+  await agent.ends(runId)
+  const { document } = (await run()).candidates[0]!
+  await founder.saveVideoProject({
+    workspaceSlug,
+    projectId,
+    expectedRevision: document.revision,
+    document: { ...document, aspectRatio: '16:9' },
+  })
+  expect((await run()).nextAction).toContain('“Resume production”')
 })
 
 it('begins nothing while it is paused', async () => {

@@ -52,6 +52,9 @@ export function runRecord(store: Store, row: CreativeRunRow): CreativeRun {
         render => render.status === 'ready' && render.reviewId && isCurrent(render.projectVersionId),
       ) && !isEdited,
   })
+  // The founder changed it last: what they were to watch went with that, and nothing is left to confirm.
+  const isByHand =
+    state === 'needs_attention' && candidates.some(candidate => !knows(store, { id }, candidate, undefined))
   return {
     id,
     revision: row.revision,
@@ -59,7 +62,7 @@ export function runRecord(store: Store, row: CreativeRunRow): CreativeRun {
     nextAction:
       (turn && (turn.status === 'AwaitingInput' ? ASKS : 'Its agent is at work.')) ||
       (state === 'generating' && generations.find(take => isUnderWay(take) && take.error)?.error) ||
-      nextAction(state, openReview(reviews, candidates), renders, isEdited),
+      nextAction(state, openReview(reviews, candidates), renders, isEdited, isByHand),
     brief: briefOf(row),
     briefVersionId: briefVersion(row),
     candidates,
@@ -116,11 +119,13 @@ function nextAction(
   open: SavedReview | undefined,
   renders: CreativeRender[],
   isEdited: boolean,
+  isByHand: boolean,
 ) {
   if (state === 'needs_attention' && open)
     return 'Check by watching and listening what the agent could not judge.'
   if (state === 'needs_attention' && isEdited)
     return 'It was changed since this cut was made. “Resume production” makes the new one.'
+  if (isByHand) return 'It was last changed by hand. “Resume production” goes on from there.'
   return state === 'rendering' && !renders.some(({ status }) => status === 'running')
     ? 'The cut waits for the Quorvane app on your machine, which renders it.'
     : null
