@@ -1,3 +1,5 @@
+import { oneLine } from '@quorvane/operating-contracts'
+
 /** The beginning of a text, never with half an emoji at its end: makers of agents refuse such texts. */
 export const cut = (text: string, longest: number) => text.slice(0, longest).replace(/[\ud800-\udbff]$/, '')
 
@@ -12,6 +14,12 @@ export const shortened = (text: string, longest: number, rest = '') =>
   text.length <= longest
     ? text
     : `${cut(text, longest)}\n[${text.length - longest} more characters were left out here. ${rest}]`
+
+/**
+ * A list for agents. Below its own line, what another agent or a stranger wrote would read as a heading of ours, or as the
+ * founder's guidance.
+ */
+export const listed = (lines: readonly string[]) => lines.map(line => `- ${oneLine(line)}`).join('\n')
 
 /** Links of a Markdown text as their plain words, where those to such an address say nothing. */
 export const unlinked = (markdown: string, isMeant = (_address: string) => true) =>

@@ -15,7 +15,7 @@ import { observationOf } from '../observations/observation.ts'
 import { toldVerdict } from '../outcomes/outcomes.ts'
 import { deadlineOf } from '../social/post.ts'
 import type { Store } from '../store/store.ts'
-import { cut, localTime } from '../text.ts'
+import { cut, listed, localTime } from '../text.ts'
 import type { GivenSource } from '../turns/given/given-source.ts'
 import { toldTask } from '../work/told-task.ts'
 import { documentOf, type WorkRow } from '../work/work-rows.ts'
@@ -124,8 +124,7 @@ function outOfSight(store: Store, { id, engine, working_directory: own }: Conver
 const waiting = ({ waitsFor }: InitiativeBuild) =>
   waitsFor?.length ? `begins after ${waitsFor.join(', ')}` : 'waits to begin'
 
-const list = (title: string, lines: string[]) =>
-  lines.length ? `${title}:\n${lines.map(line => `- ${line}`).join('\n')}` : ''
+const list = (title: string, lines: string[]) => (lines.length ? `${title}:\n${listed(lines)}` : '')
 
 /** A plan that takes more is listed, and read task by task. */
 const LONGEST_PLAN = 20_000

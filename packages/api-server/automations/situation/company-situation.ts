@@ -11,7 +11,7 @@ import { waitingLeads } from '../../sales/due-leads.ts'
 import { missingPosts } from '../../social/missing-posts.ts'
 import { publishingOf } from '../../social/publishing.ts'
 import type { Store } from '../../store/store.ts'
-import { localTime } from '../../text.ts'
+import { listed, localTime } from '../../text.ts'
 import { troublesIn } from '../../troubles/list-troubles.ts'
 import type { GivenSource } from '../../turns/given/given-source.ts'
 import { customersWaiting, leftToFounder } from './left-to-founder.ts'
@@ -104,7 +104,7 @@ export const companySituation: GivenSource = (store, conversation) => {
 }
 
 const list = (title: string, lines: string[]) =>
-  lines.length ? `${title}:\n${lines.map(line => `- ${line}`).join('\n')}` : `${title}: nothing.`
+  lines.length ? `${title}:\n${listed(lines)}` : `${title}: nothing.`
 
 const restsFor = ({ id, brief, nextAction, lastError, lastReply, programId, ...run }: CreativeRun) =>
   [

@@ -110,7 +110,7 @@ it('tells other agents on which day “today” was said', async () => {
   const other = await founder.saveAutomation({ workspaceSlug, config, enabled: true })
   const situation = await runs(await founder.runAutomation({ workspaceSlug, id: other.id }), 'Noted.')
   expect(situation).toContain(
-    ', Mon 9 Mar, 09:00: Berth 4 is free today.\n\nAfterwards, Tue 10 Mar, 08:00: Ada’s.',
+    ', Mon 9 Mar, 09:00: Berth 4 is free today. Afterwards, Tue 10 Mar, 08:00: Ada’s.',
   )
   await close()
 })

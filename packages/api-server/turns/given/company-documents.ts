@@ -1,5 +1,6 @@
 import { findDocuments } from '../../artifacts/find-documents.ts'
 import type { Store } from '../../store/store.ts'
+import { listed } from '../../text.ts'
 import type { GivenSource } from './given-source.ts'
 
 const LISTED = 40
@@ -13,7 +14,7 @@ export const companyDocuments: GivenSource = (store, conversation) => {
     .slice(0, LISTED)
     .map(
       ({ artifactId, title }) =>
-        `- ${title} (${artifactId})${changed.has(artifactId) ? ', changed since you saved it' : ''}`,
+        `${title} (${artifactId})${changed.has(artifactId) ? ', changed since you saved it' : ''}`,
     )
   // A founder's oldest rule may be the one that counts.
   const more =
@@ -21,7 +22,7 @@ export const companyDocuments: GivenSource = (store, conversation) => {
       ? ` These are ${LISTED} of ${documents.length}: before you take something for unwritten, search the others with read_document.`
       : ''
   return {
-    text: `# Company documents\nThe latest; read one with read_document before you rely on it.${more}\n${lines.join('\n')}`,
+    text: `# Company documents\nThe latest; read one with read_document before you rely on it.${more}\n${listed(lines)}`,
     sources: [
       {
         kind: 'company_document',
