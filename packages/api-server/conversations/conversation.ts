@@ -64,12 +64,16 @@ export const hasFounderSpoken = (store: Store, { id }: Pick<ConversationRow, 'id
   store.get('SELECT 1 FROM messages WHERE conversation_id = ? AND user_id IS NOT NULL', id) !== undefined
 
 /**
- * In a message of their own. What they answered on a card, under its question, allows nothing else: a stranger's letter may
- * have made the agent ask. An answer that was taken from a message begins with it; a card's message quotes the question.
+ * In a message of their own, since the agent was last done: what they said before that allows nothing that others wrote since.
+ * Nor does what they answered on a card, under its question: a stranger's letter may have made the agent ask. An answer that
+ * was taken from a message begins with it; a card's message quotes the question.
  */
 export const hasFounderWritten = (store: Store, { id }: Pick<ConversationRow, 'id'>) =>
   store.get(
     `SELECT 1 FROM messages m WHERE conversation_id = ? AND user_id IS NOT NULL AND NOT EXISTS (
+       SELECT 1 FROM runs its JOIN runs r ON r.conversation_id = its.conversation_id AND r.rowid >= its.rowid
+       WHERE its.id = m.run_id AND r.finished_at IS NOT NULL AND r.status = 'Completed')
+     AND NOT EXISTS (
        SELECT 1 FROM prompts p, json_each(p.answer, '$.answers') given
        WHERE p.conversation_id = m.conversation_id AND p.said_in = m.id AND instr(given.value, m.content) <> 1)`,
     id,
