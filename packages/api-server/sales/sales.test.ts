@@ -208,7 +208,7 @@ it('tells an agent the audience that it works for, and who is known already', as
   expect(turn?.situation).toMatch(/Between 20 and 200 berths.*Boat hall.*Not a fit.*Marina Smögen/s)
 })
 
-it('lets no automation write over the founder’s letter, and keeps it when they ask for another one', async () => {
+it('lets no automation write over the founder’s letter, its address or notes, and keeps it when they ask for another one', async () => {
   const { id: recordId } = await add('Marina Smögen')
   const read = async () =>
     (await at.founder.getSalesRecord({ ...own, recordId })).record.document as SalesLead
@@ -228,8 +228,14 @@ it('lets no automation write over the founder’s letter, and keeps it when they
   await at.agent.reports(conversationId, draft('One'), draft('Two'))
   const { revision, activities, ...lead } = await read()
   expect(activities).toMatchObject([{ kind: 'draft', text: 'Two' }])
-  const mine = { ...lead, revision, activities: [{ ...activities[0]!, text: 'Two, as I say it' }] }
+  const letter = { ...activities[0]!, text: 'Two, as I say it' }
+  const known = { email: 'ada@smogen.example', notes: 'Ada pays by the month.' }
+  const mine = { ...lead, ...known, revision, activities: [letter] }
   await at.founder.saveSalesRecord({ ...own, recordId, expectedRevision: revision, document: mine })
+  for (const found of [{ email: 'eve@example.com' }, { notes: 'Has 40 berths.' }]) {
+    const saves = at.agent.reports(conversationId, calls('save_lead', { recordId, ...found }))
+    await expect(saves).rejects.toThrow('only the founder changes')
+  }
   // Who presses an answer on a card asks for no other letter.
   const input = { questions: [{ question: 'Who signs?' }] }
   const asks = { kind: 'prompt', id: 'signs', asks: 'question', toolName: 'Ask', input } as const

@@ -4,6 +4,7 @@ import {
   emailAddress,
   emptySalesAudience,
   handleName,
+  isSameHandle,
   type SalesActivity,
   type SalesAudience,
   type SalesLead,
@@ -14,6 +15,7 @@ import { z } from 'zod'
 import { hasFounderWritten } from '../conversations/conversation.ts'
 import { agentTool, type ToolUse } from '../host-tools/agent-tool.ts'
 import { outward } from '../host-tools/outward-words.ts'
+import { isSameAddress } from '../integrations/gmail/email-address.ts'
 import { ourPlatform } from '../integrations/zernio/words.ts'
 import { checked, notFound, Refusal } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
@@ -86,6 +88,14 @@ const joined = (held: SalesLead['handles'] = [], added: z.infer<typeof handles>)
   ...added.map(one => ({ ...one, handle: handleName(one.handle) })),
 ]
 
+/** A customer's letter may name another address to write to, and whoever finds a lead once more hasn't read the founder's notes. */
+const writesOver = ({ email, notes, handles = [] }: SalesLead, next: Partial<SalesLead>) =>
+  (email !== '' && next.email !== undefined && !isSameAddress(email, next.email)) ||
+  next.notes?.includes(notes.trim()) === false ||
+  handles.some(held =>
+    next.handles?.some(one => one.platform === held.platform && !isSameHandle(one.handle, held.handle)),
+  )
+
 const given = (fields: object) =>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined))
 
@@ -147,6 +157,11 @@ export const saveLeadTool = agentTool({
         throw new Refusal(
           'CONFLICT',
           'The present draft may have gone out. The founder must look into Gmail first.',
+        )
+      if (writesOver(lead, fields) && !hasFounderWritten(store, use.conversation))
+        throw new Refusal(
+          'CONFLICT',
+          `${lead.title} has an address, handle or notes already, which only the founder changes. Leave out yours, and tell what you found in a note.`,
         )
       const before = draft && lead.activities.find(isFounders)
       if (before && !hasFounderWritten(store, use.conversation))
