@@ -59,10 +59,11 @@ export function tellAgent(
 const STILL_ASKED =
   'Your last message asked the founder something. Unless this or their own words answer it, it is still open: ask it again, and wait for the answer.'
 
-/** As the agent reads it. What takes several lines stands by itself. */
+/** As the agent reads it, to whom only the founder speaks unquoted: what a Build said last may have several paragraphs. */
 function worded({ what, about, text }: News) {
   const title = about ? `${what}: ${mention(about)}` : what
-  return text ? `${title}${text.includes('\n') ? '\n\n' : '. '}${text}` : title
+  if (!text) return title
+  return text.includes('\n') ? `${title}\n\n> ${text.replaceAll('\n', '\n> ')}` : `${title}. ${text}`
 }
 
 /** As the founder reads it. */
