@@ -8,6 +8,7 @@ import { startBuild } from '../builds/start-build.ts'
 import { findConversationIn, isClosed } from '../conversations/conversation.ts'
 import { addEvent } from '../conversations/events.ts'
 import { addLink } from '../conversations/links.ts'
+import { misleadingIn } from '../decisions/misleading.ts'
 import { engine, model } from '../engine-input.ts'
 import { agentTool } from '../host-tools/agent-tool.ts'
 import { notFound, Refusal } from '../refusal.ts'
@@ -118,6 +119,12 @@ export const startWorkspaceSetupBuild = inWorkspace
         if (isClosed(talk)) throw new Refusal('CONFLICT', 'This conversation is closed.')
         if (brief.versionId !== input.briefVersionId)
           throw new Refusal('CONFLICT', 'This brief changed since you opened it. Review it again.')
+        const misleading = misleadingIn(brief.brief)
+        if (misleading)
+          throw new Refusal(
+            'BAD_REQUEST',
+            `This brief holds characters that can’t be seen, and its Build would read them: “${misleading}”. Ask for it without them.`,
+          )
         const sessionId = startBuild(ctx, touch, {
           workspaceId: workspace.id,
           accountId: account.id,
