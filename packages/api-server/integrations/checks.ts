@@ -10,8 +10,11 @@ import type { Check } from './records.ts'
 /** How a connection of some kind stands now; refused when it can't be used. */
 export type Look = (services: Means, row: ConnectionRow) => Promise<Check>
 
-/** Says nothing about a connection that was saved anew while the check was under way. */
-export function saveCheck({ store }: Means, row: ConnectionRow, check: Check) {
+/**
+ * Says nothing about a connection that was saved anew while the check was under way. Open windows hear only of news: they
+ * read all again, also the inbox, and X takes money for each look.
+ */
+export function saveCheck({ store }: Means, row: ConnectionRow, check: Check, isNews = true) {
   const { id, workspace_id: workspaceId } = row
   store.write(touch => {
     if (!isUnchanged(store, row)) return
@@ -23,7 +26,7 @@ export function saveCheck({ store }: Means, row: ConnectionRow, check: Check) {
       const { title, detail: body, route } = refusedTrouble(checked)
       notify(store, touch, workspaceId, { kind: 'connection_pending', title, body, route, waitsFor: id })
     }
-    announce(touch, workspaceId)
+    if (isNews) announce(touch, workspaceId)
   })
 }
 

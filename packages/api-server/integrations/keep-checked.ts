@@ -62,7 +62,7 @@ export async function checkConnections(services: Means, isStopped = () => false)
     // A tool server that is being updated may list but a part of its tools.
     if (isNews) doubted.add(row.id)
     else doubted.delete(row.id)
-    if (isNews || isPlanned) saveCheck(services, row, check)
+    if (isNews || isPlanned) saveCheck(services, row, check, isNews)
   }
 }
 

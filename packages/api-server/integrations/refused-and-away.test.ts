@@ -287,7 +287,7 @@ it('holds nobody back from what was only away', async () => {
   expect((await at.founder.listSalesRecords(own)).emailCapability).toMatchObject({ sendAvailable: true })
 })
 
-it('looks at a healthy tool server but once an hour, in whatever order it lists its tools', async () => {
+it('looks at a healthy tool server but once an hour, in whatever order it lists its tools, without a word', async () => {
   const inputSchema = { type: 'object' as const }
   const tools = [CREDIT_MARINA, { ...CREDIT_MARINA, key: 'fine_marina' }].map(contract => ({
     name: contract.key,
@@ -301,8 +301,12 @@ it('looks at a healthy tool server but once an hour, in whatever order it lists 
   })
   await at.founder.saveCompanyMcpConnection({ ...place, url: server.url, token: server.token })
   looks = 0
+  const { changes } = at.services.store
+  const before = changes.latest(place.workspaceId)
   await pass(3 * HOUR)
   expect(looks).toBe(3)
+  // An open window would read all again, also the inbox, and each look into that of X costs money.
+  expect(changes.after(place.workspaceId, before)).toEqual([])
   await server.close()
 })
 
