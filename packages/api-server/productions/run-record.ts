@@ -2,6 +2,8 @@ import { allowRunAction, generateMediaAction, type PayloadOf } from '@quorvane/o
 import { generationsOf, isUnderWay } from '../creative/generation.ts'
 import type { ActionRow } from '../decisions/action-row.ts'
 import { knows } from '../host-tools/known-version.ts'
+import { lacksNewWords } from '../programs/slot.ts'
+import { postsOfFilm } from '../social/film-posts.ts'
 import type { Store } from '../store/store.ts'
 import { lastReply } from '../turns/last-reply.ts'
 import { openRun } from '../turns/speak.ts'
@@ -50,7 +52,10 @@ export function runRecord(store: Store, row: CreativeRunRow): CreativeRun {
     hasFinalCut:
       renders.some(
         render => render.status === 'ready' && render.reviewId && isCurrent(render.projectVersionId),
-      ) && !isEdited,
+      ) &&
+      !isEdited &&
+      // Its agent broke off over them, and only a film that needs the founder can be resumed.
+      !(lastRun?.status === 'Failed' && lacksNewWords(store, id) && !isPosted(store, row, renders)),
   })
   // The founder changed it last: what they were to watch went with that, and nothing is left to confirm.
   const isByHand =
@@ -94,6 +99,9 @@ export function runRecord(store: Store, row: CreativeRunRow): CreativeRun {
     ),
   }
 }
+
+const isPosted = (store: Store, { workspace_id }: CreativeRunRow, renders: CreativeRender[]) =>
+  postsOfFilm(store, workspace_id, renders.find(({ mediaId }) => mediaId)?.mediaId).length > 0
 
 /** Its turn goes on with the answer, and with nothing else. */
 export const ASKS = 'Its agent has a question for you. Answer it under Decisions.'

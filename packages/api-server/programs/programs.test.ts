@@ -296,6 +296,22 @@ it('posts what the agent wrote for the film, and orders no cut without it', asyn
   expect(waiting.map(({ intent }) => intent.text)).toEqual(['Know your draught.'])
 })
 
+it('can be resumed where its agent broke off over the new words of its post', async () => {
+  const { id } = await activated()
+  await pass(DAY)
+  const [run] = await runsOf(id)
+  const mediaId = await finish(run!.id)
+  const { action } = (await posts())[0]!
+  await at.founder.decideAction({ actionId: action!.id, decision: 'reject', reason: 'Say it shorter.' })
+  await at.agent.ends(run!.id, 'Claude Code is out of its limit.')
+  expect((await runsOf(id))[0]).toMatchObject({
+    state: 'needs_attention',
+    lastError: expect.stringContaining('Resume the production to go on.'),
+  })
+  await wrote(mediaId)
+  expect((await runsOf(id))[0]!.state).toBe('ready')
+})
+
 it('posts each version of a film with the words that were written for it', async () => {
   const { agent, founder } = at
   const { id: programId } = await activated()

@@ -19,3 +19,13 @@ export const programOfPost = (store: Store, actionId: string) =>
        JOIN content_programs c ON c.id = s.program_id WHERE p.action_id = ?`,
     actionId,
   )?.title
+
+/** The founder turned down the post of this film and said why, and its agent hasn't written the words anew. */
+export const lacksNewWords = (store: Store, runId: string) =>
+  !!store.get(
+    `SELECT 1 FROM program_slots s JOIN social_posts p ON p.id = s.post_id JOIN actions a ON a.id = p.action_id
+       JOIN creative_renders c ON c.media_id = s.film_id
+     WHERE s.run_id = ? AND a.ending = 'turned down' AND a.rejection_reason IS NOT NULL
+       AND a.payload ->> '$.reason' IS NOT NULL AND ifnull(c.post_text = a.payload ->> '$.intent.text', 1)`,
+    runId,
+  )
