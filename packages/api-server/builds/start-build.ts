@@ -57,6 +57,11 @@ export function startBuild({ store, runners }: Means, touch: Touch, build: NewBu
     },
   })
   if (initiative) {
+    // What had ended is carried out again, and Home asks after it where nothing is under way.
+    store.run(
+      `UPDATE conversations SET stage = 'Executing' WHERE id = ? AND stage = 'Reopened'`,
+      initiative.id,
+    )
     chooseDesign(store, id, build.designId ?? proposedDesign ?? undefined)
     const title = nameOf(build)
     addLink(store, initiative, { kind: 'build', ref: id, title })

@@ -158,6 +158,12 @@ it('tells who writes the brief of a plan that nobody goes on with', async () => 
   if (change?.kind !== 'action') throw new Error('No change waits.')
   await founder.decideAction({ actionId: change.id, decision: 'reject' })
   expect(told()).toContain(`(/initiatives/${sessionId}): say how to go on`)
+  await founder.resolveMission({ sessionId, verdict: 'inconclusive', summary: 'Winter came.' })
+  await founder.steerMission({ sessionId, content: 'Spring is here. Go on.' })
+  const again = await founder.startBuildSession({ workspaceSlug, ...begun })
+  await agent.ends(sessionId)
+  await founder.stopMission(again)
+  expect(told()).toContain(`(/initiatives/${sessionId}): say how to go on`)
   await close()
 })
 
