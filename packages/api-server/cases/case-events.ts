@@ -46,3 +46,15 @@ export function waitOf(store: Store, caseId: string) {
     ? { on: String(on), until: until ? String(until) : null, note: last.body }
     : null
 }
+
+/**
+ * A look into something new ends the wait before it. News of a fix are owed all the same: until their day has come only the
+ * agent's report ends that wait, since the look may come to nothing.
+ */
+export const endWait = (store: Store, caseId: string) =>
+  store.run(
+    'UPDATE cases SET check_back_at = NULL WHERE id = ? AND (check_back_at <= ? OR ?)',
+    caseId,
+    store.now().toISOString(),
+    waitOf(store, caseId)?.on === 'fix' ? 0 : 1,
+  )

@@ -2,6 +2,7 @@ import type { ConversationRow } from '../conversations/conversation.ts'
 import type { RunStatus } from '../records.ts'
 import type { Store, Touch } from '../store/store.ts'
 import type { RunRow } from '../turns/run.ts'
+import { endWait } from './case-events.ts'
 import type { CaseInvestigation } from './records.ts'
 
 const STATUS: Record<RunStatus, CaseInvestigation['status']> = {
@@ -28,13 +29,12 @@ export function beginInvestigation(
     eventId ?? null,
   )
   // What came while the agent was off left the date to look again as it was: this look is that one, too.
-  if (eventId)
-    store.run(
-      `UPDATE cases SET check_back_at = NULL WHERE id = (
-         SELECT e.payload ->> 'caseId' FROM automation_events e JOIN automations a ON a.id = e.automation_id AND ${IS_SUPPORT}
-         WHERE e.id = ?)`,
-      eventId,
-    )
+  const news = store.get<{ caseId: string }>(
+    `SELECT e.payload ->> 'caseId' AS caseId FROM automation_events e
+       JOIN automations a ON a.id = e.automation_id AND ${IS_SUPPORT} WHERE e.id = ?`,
+    eventId ?? null,
+  )
+  if (news) endWait(store, news.caseId)
 }
 
 /** The case that a run is about. */

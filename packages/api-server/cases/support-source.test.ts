@@ -603,6 +603,26 @@ it('keeps the date to look again while the agent is off, also when the customer 
   expect(await open()).toMatchObject({ investigation: { status: 'queued', href: expect.any(String) } })
 })
 
+it('looks again on the day that it named, though the founder answered the customer while its tool was away', async () => {
+  desk.writes('a', 'The lock is broken.')
+  await sync()
+  const until = new Date(Date.now() + clock + 60_000).toISOString()
+  await look({ waitFor: { on: 'fix', until, note: 'Tell them that it is mended.' } })
+  desk.writes('a', 'Thanks, I wait for that.')
+  await sync()
+  beginDueRuns(at.services.store)
+  const executionId = (await open()).investigation!.href!.split('/').at(-1)!
+  const outcome = { kind: 'failed', message: 'Out of its limit.', reason: 'tool-away' } as const
+  await at.founder.answerRunnerWork({ executionId, outcome })
+  const talk = desk.conversations.get('a')!
+  const answer = { ...talk.messages[0]!, id: 'ours', author: 'support', content: 'It won’t be long.' }
+  Object.assign(talk, { changed: talk.changed + 100, messages: [...talk.messages, answer] })
+  await sync()
+  clock += 120_000
+  beginCheckBacks(at.services)
+  expect((await open()).investigation).toEqual({ status: 'queued' })
+})
+
 it('looks, once it is on again, into what came meanwhile and still waits for a look', async () => {
   for (const id of ['a', 'b', 'c', 'd']) desk.writes(id, `Question ${id}`)
   await sync()

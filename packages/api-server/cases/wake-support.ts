@@ -5,6 +5,7 @@ import { builtInOf, DAY_MS } from '@quorvane/operating-contracts'
 import { type AutomationRow, configOf } from '../automations/automation.ts'
 import type { Store } from '../store/store.ts'
 import type { CaseRow } from './case.ts'
+import { endWait } from './case-events.ts'
 import { supportSourcesOf } from './known-sources.ts'
 
 export const supportAgentsOf = (store: Store, workspaceId: string) =>
@@ -50,7 +51,7 @@ export function wakeSupport(store: Store, workspaceId: string, { caseId, type, r
       if (!agent.enabled) letGoOfOld(store, agent)
       addEvent(store, agent, { caseId, type, ref })
       // It looks now, not later.
-      if (agent.enabled) store.run('UPDATE cases SET check_back_at = NULL WHERE id = ?', caseId)
+      if (agent.enabled) endWait(store, caseId)
     }
   if (!wanted) return
   const source = connectionOfCase(store, workspaceId, caseId)
