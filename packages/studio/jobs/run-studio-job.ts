@@ -2,14 +2,13 @@
 
 import { setTimeout as wait } from 'node:timers/promises'
 import { failureReasons } from '@shared/studio/failure-reasons.ts'
-import { designRequestId, type GenerationRequest } from '@shared/studio/generation.ts'
+import { CUT_OFF, designRequestId, type GenerationRequest } from '@shared/studio/generation.ts'
 import { reviewWords } from '@shared/studio/review-words.ts'
 import { redactedFailure } from '../redaction/redact.ts'
 import type { VisualReference } from '../reference-context/visual-authority.ts'
 import type { BuildHandoff } from '../turns/leaving/build-handoff.ts'
 import { livePages } from '../turns/live/live-screens.ts'
 import type { StudioHandlers } from '../turns/studio-handlers.ts'
-import { CLOSED } from '../turns/turns.ts'
 import { fewNames } from '../workspace/screens/names.ts'
 import type { WorkspaceStore } from '../workspace/store/workspace-store.ts'
 import type { PreviousHandoff } from './design-source.ts'
@@ -140,7 +139,7 @@ export async function runStudioJob(
     )
     return { kind: 'completed' }
   } catch (error) {
-    const { summary, failure } = told(signal.aborted ? new Error(CLOSED) : error, projectId, saved)
+    const { summary, failure } = told(signal.aborted ? new Error(CUT_OFF) : error, projectId, saved)
     const reason = (failure || summary).slice(0, LONGEST_TEXT)
     if (!signal.aborted)
       await api

@@ -1,6 +1,6 @@
 // The turns under way: each can be cancelled by its request, and a project has one at a time.
 import { setMaxListeners } from 'node:events'
-import { type GenerationResult, isDesignRequest } from '@shared/studio/generation.ts'
+import { CUT_OFF, type GenerationResult, isDesignRequest } from '@shared/studio/generation.ts'
 import { isProjectBusy, whenProjectIsFree } from '../workspace/locks/project-slot.ts'
 import { runGeneration } from './turn/generation-turn.ts'
 import type { Tell, TurnDeps } from './turn/turn.ts'
@@ -9,7 +9,6 @@ import { TurnRefused } from './turn/turn-request.ts'
 
 const WAITING = 'Waiting for the design work already under way in this project'
 const BY_USER = 'Generation cancelled by user.'
-export const CLOSED = 'Quorvane was closed or this device went to sleep during this design. Ask for it again.'
 
 interface ActiveTurn {
   projectId: string
@@ -99,7 +98,7 @@ export function createTurns(deps: TurnDeps) {
     isRunning: () => active.size > 0,
 
     async stop() {
-      for (const turn of active.values()) end(turn, CLOSED)
+      for (const turn of active.values()) end(turn, CUT_OFF)
       await Promise.all([...active.values()].map(turn => turn.settled))
     },
   }

@@ -51,6 +51,10 @@ const DESIGN_REQUEST = 'initiative-design-'
 export const designRequestId = (jobId: string): string => DESIGN_REQUEST + jobId
 export const isDesignRequest = (requestId: string): boolean => requestId.startsWith(DESIGN_REQUEST)
 
+/** Why a turn was cancelled that nobody stopped. */
+export const CUT_OFF =
+  'Quorvane was closed or this device went to sleep during this design. Ask for it again.'
+
 export type GenerationResult =
   { ok: true; pageId?: string; questions?: true } | { ok: false; error: string; message?: string }
 

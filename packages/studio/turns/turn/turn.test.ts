@@ -1,5 +1,5 @@
 import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
-import type { GenerationRequest, StudioStreamEvent } from '@shared/studio/generation.ts'
+import { CUT_OFF, type GenerationRequest, type StudioStreamEvent } from '@shared/studio/generation.ts'
 import { describe, expect, test, vi } from 'vitest'
 import { type AuthorStep, scriptedAuthor } from '../testing/author.ts'
 import { openStudio, PIXEL, themeProposal } from '../testing/studio.ts'
@@ -537,8 +537,8 @@ describe('a cancelled turn', () => {
     ])
   })
 
-  test('comes with the end of the application, which waits until it has settled', async () => {
-    const { ask, asked, id, studio } = await openProject([
+  test('comes with the end of the application, which waits until it has settled and tells why', async () => {
+    const { ask, asked, events, id, studio } = await openProject([
       {
         during: ({ signal }) =>
           new Promise(done => signal?.addEventListener('abort', () => setTimeout(done, 20))),
@@ -550,6 +550,7 @@ describe('a cancelled turn', () => {
     await studio.stop()
     expect(studio.isBusy()).toBe(false)
     expect(await turn).toMatchObject({ error: 'cancelled' })
+    expect(events.at(-1)).toMatchObject({ stage: 'cancelled', message: CUT_OFF })
   })
 })
 

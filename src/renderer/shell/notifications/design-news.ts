@@ -1,4 +1,4 @@
-import { isDesignRequest, type StudioStreamEvent } from '@shared/studio/generation.ts'
+import { CUT_OFF, isDesignRequest, type StudioStreamEvent } from '@shared/studio/generation.ts'
 import { useMutation } from '@tanstack/react-query'
 import { useEffect, useEffectEvent } from 'react'
 import { useTRPC } from '../../lib/api.ts'
@@ -8,7 +8,9 @@ import { shownDesign } from '../../lib/shown-design.ts'
 function outcomeOf(event: StudioStreamEvent) {
   if (event.type === 'workspace-questions') return 'asks'
   if (event.type === 'workspace-done') return 'done'
-  return event.type === 'workspace-error' && event.stage !== 'cancelled' ? 'failed' : null
+  if (event.type !== 'workspace-error') return null
+  // Whoever stopped it needn't hear that it ended.
+  return event.stage !== 'cancelled' || event.message === CUT_OFF ? 'failed' : null
 }
 
 /** The founder may go on in another workspace while the designer works: the one in which each turn began, by its request. */

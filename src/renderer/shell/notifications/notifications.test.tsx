@@ -1,3 +1,4 @@
+import { CUT_OFF } from '@shared/studio/generation.ts'
 import { act, screen, waitFor, within } from '@testing-library/react'
 import { describe, expect, test, vi } from 'vitest'
 import { mapNotification } from '../../data/notifications.model.ts'
@@ -127,6 +128,14 @@ test.each([
   ['is done elsewhere', null, true, 'turn-1', { type: 'workspace-done' }, ['done']],
   ['fails elsewhere', null, true, 'turn-1', { type: 'workspace-error', stage: 'author' }, ['failed']],
   ['is stopped', null, true, 'turn-1', { type: 'workspace-error', stage: 'cancelled' }, []],
+  [
+    'is cut off by a closed laptop',
+    null,
+    true,
+    'turn-1',
+    { type: 'workspace-error', stage: 'cancelled', message: CUT_OFF },
+    ['failed'],
+  ],
   ['works on', null, true, 'turn-1', { type: 'workspace-status' }, []],
   ['is done before the founder’s eyes', 'set-a', true, 'turn-1', { type: 'workspace-done' }, []],
   ['is done while another project is open', 'set-b', true, 'turn-1', { type: 'workspace-done' }, ['done']],
