@@ -12,6 +12,8 @@ import {
   useRef,
   useState,
 } from 'react'
+import { showWhole } from '../../components/in-sight.ts'
+import { useNewsPlace } from '../../components/news-place.ts'
 import { isPlain } from '../../lib/keys.ts'
 import { useDrawnRows } from './drawn-rows.ts'
 import { keepPlace, placeOf } from './places.ts'
@@ -146,6 +148,11 @@ function Rows<Row>({
     list.scrollToEnd()
   }, [list])
   useImperativeHandle(ref, () => ({ toEnd }), [toEnd])
+  const newsPlace = useNewsPlace(end => {
+    toEnd()
+    // Where it is narrow, the pane itself may stand further down.
+    showWhole(end)
+  })
 
   useLayoutEffect(() => {
     let top = pane.scrollTop
@@ -249,7 +256,9 @@ function Rows<Row>({
             />
           ) : (
             <RowPlace key={key} {...at}>
-              <div className={styles.after}>{after}</div>
+              <div ref={newsPlace} className={styles.after}>
+                {after}
+              </div>
             </RowPlace>
           )
         })}

@@ -4,6 +4,7 @@ import { Button, LinkButton } from '../../components/Button.tsx'
 import { LoadingIndicator } from '../../components/LoadingIndicator.tsx'
 import { Room } from '../../components/layout/Room.tsx'
 import { TopBar } from '../../components/layout/TopBar.tsx'
+import { useNewsPlace } from '../../components/news-place.ts'
 import { Failed } from '../../components/ReadState.tsx'
 import { RoomComposer } from '../../conversation/composer/RoomComposer.tsx'
 import { useRoomSending } from '../../conversation/composer/room-sending.ts'
@@ -66,6 +67,7 @@ function OpenRoom({
   const active = runs.findLast(isActive)
   const isWaiting = active?.status === 'Waiting'
   const { log, follow, onScroll } = useFollowing(`${runs.length} ${runs.at(-1)?.transcript.messages.length}`)
+  const newsPlace = useNewsPlace(follow)
   const { sending, stopping, error, canSend, send, stop } = useRoomSending({
     draft,
     conversationId: talk,
@@ -119,6 +121,7 @@ function OpenRoom({
           {runs.map((run, index) => (
             <RunTurn key={run.id} run={run} number={index + 1} />
           ))}
+          <div ref={newsPlace} />
         </div>
       }
       foot={

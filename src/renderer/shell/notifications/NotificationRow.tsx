@@ -21,7 +21,7 @@ export function NotificationRow({
   const choose = () => {
     if (item.readAt === null) markRead(item.id).catch(() => {})
     onChoose?.()
-    navigate(item.route)
+    navigate(item.route, { state: { isForNews: true } })
   }
   return (
     <ListRow

@@ -1,7 +1,8 @@
 // Joins the notification list to the operating system: banners, the unread badge, and what counts as seen. The
 // list decides; the main process only shows.
 import { useEffect, useEffectEvent, useRef } from 'react'
-import { useLocation, useNavigate } from 'react-router'
+import { NavigationType, useLocation, useNavigate, useNavigationType } from 'react-router'
+import { comesForNews, newsAway } from '../../components/news-place.ts'
 import { isAt, type NotificationItem, shouldBanner } from '../../data/notifications.model.ts'
 import { readBannersEnabled } from '../../lib/banners.ts'
 import { desktopBridge } from '../../lib/desktop.ts'
@@ -45,7 +46,8 @@ export function useNotificationBridge(
   unreadCount: number,
   markRead: (id: string) => Promise<unknown>,
 ) {
-  const { pathname, search } = useLocation()
+  const { pathname, search, key, state } = useLocation()
+  const isBack = useNavigationType() === NavigationType.Pop
   // Lists add more than the case or lead that stands beside them; it is the same room.
   const [, beside] = /[?&]((?:case|lead)=[^&]*)/.exec(search) ?? []
   const design = shownDesign.useValue()
@@ -56,6 +58,8 @@ export function useNotificationBridge(
   const { all, active } = useWorkspaceSwitcher()
   const workspaceSlug = active?.workspaceSlug
   const marking = useRef(new Set<string>())
+  const isAway = newsAway.useValue()
+  const from = useRef('')
   const decisions = useRef<Decisions | null>(null)
 
   const banner = useEffectEvent(() => {
@@ -76,7 +80,15 @@ export function useNotificationBridge(
         .catch(() => {})
     }
   })
+  const arrive = useEffectEvent(() => {
+    const isNew = ({ readAt, route }: NotificationItem) =>
+      readAt === null && isAt(path, route) && !isAt(from.current, route)
+    // Who goes back to what was read already finds their own place.
+    comesForNews.set(items.some(isNew) || (!isBack && state?.isForNews === true))
+    from.current = path
+  })
   const markSeen = useEffectEvent(() => {
+    if (isAway) return
     for (const { id } of seenInOpenRoom(items, document.hasFocus(), path)) {
       if (marking.current.has(id)) continue
       marking.current.add(id)
@@ -88,13 +100,15 @@ export function useNotificationBridge(
     // Of an account that signed out.
     if (owner && !all.some(one => one.workspaceSlug === owner)) return
     markRead(id).catch(() => {})
-    navigate(route, owner ? { state: { workspaceSlug: owner } } : {})
+    navigate(route, { state: { isForNews: true, ...(owner && { workspaceSlug: owner }) } })
   })
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new list or workspace is the occasion
   useEffect(() => banner(), [items, workspaceId])
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new list or place is the occasion
-  useEffect(() => markSeen(), [items, path])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each step is the occasion
+  useEffect(() => arrive(), [key])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new list or place is the occasion, or what comes in sight
+  useEffect(() => markSeen(), [items, path, isAway])
   useEffect(() => {
     const listener = () => markSeen()
     window.addEventListener('focus', listener)

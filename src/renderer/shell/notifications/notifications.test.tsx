@@ -1,6 +1,7 @@
 import { CUT_OFF } from '@shared/studio/generation.ts'
 import { act, screen, waitFor, within } from '@testing-library/react'
 import { describe, expect, test, vi } from 'vitest'
+import { newsAway } from '../../components/news-place.ts'
 import { mapNotification } from '../../data/notifications.model.ts'
 import { shownDesign } from '../../lib/shown-design.ts'
 import { AppRoutes } from '../../routes.tsx'
@@ -86,6 +87,16 @@ describe('system banners', () => {
     expect(called('markNotificationRead')).toEqual([])
     vi.mocked(document.hasFocus).mockReturnValue(true)
     act(() => void window.dispatchEvent(new Event('focus')))
+    await waitFor(() => expect(called('markNotificationRead')).toHaveLength(1))
+  })
+
+  test('an item of the open room stays unread until what it tells of comes in sight', async () => {
+    stubBanners(true)
+    newsAway.set(true)
+    const { called } = open([notification({ route: '/decisions' })], '/decisions')
+    await screen.findByRole('button', { name: 'Notifications, 1 unread' })
+    expect(called('markNotificationRead')).toEqual([])
+    act(() => newsAway.set(false))
     await waitFor(() => expect(called('markNotificationRead')).toHaveLength(1))
   })
 

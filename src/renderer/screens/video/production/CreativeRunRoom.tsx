@@ -8,6 +8,7 @@ import { LoadingIndicator } from '../../../components/LoadingIndicator.tsx'
 import { Room } from '../../../components/layout/Room.tsx'
 import { TopBar } from '../../../components/layout/TopBar.tsx'
 import { MarkdownLite } from '../../../components/markdown/Markdown.tsx'
+import { useNewsPlace } from '../../../components/news-place.ts'
 import { PageTitle } from '../../../components/PageTitle.tsx'
 import { Failed } from '../../../components/ReadState.tsx'
 import { useCreativePolicy } from '../../../data/creative.data.ts'
@@ -138,7 +139,7 @@ function Status(props: {
       ) : (
         <p className={styles.noCut}>No final cut yet.</p>
       )}
-      <div>
+      <div ref={useNewsPlace()}>
         <h2>{hasCut ? 'Saved final cut' : 'Production status'}</h2>
         <p>
           <RunWords state={run.state}>

@@ -1,0 +1,66 @@
+// Whoever is led somewhere by news has before their eyes what they tell of: it counts as read, and nobody tells it again.
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import {
+  connectSampleDevice,
+  type SampleAgent,
+  sampleAgent,
+} from '../../packages/api-server/sample/sample-agent.ts'
+import { SAMPLE_FOUNDER } from '../../packages/api-server/sample/sample-founder.ts'
+import { says } from '../../packages/api-server/sample/scene.ts'
+import { caller } from '../../packages/api-server/testing/fill-workspace.ts'
+import { goTo, heading, type Sample, startSample } from './sample-window.ts'
+
+let sample: Sample
+let founder: ReturnType<typeof caller>
+let agent: SampleAgent
+let workspaceSlug: string
+beforeAll(async () => {
+  sample = await startSample()
+  founder = caller(sample.server.server.services, SAMPLE_FOUNDER)
+  agent = sampleAgent(founder)
+  await connectSampleDevice(founder, null)
+  workspaceSlug = (await founder.listWorkspaces())[0]!.slug
+})
+afterAll(() => sample?.close())
+
+const LONG = 'It stands in the harbour.\n\n'.repeat(80)
+
+async function answerInTalk(words: string, page: Page) {
+  const { sessionId } = await founder.startMission({ workspaceSlug, objective: 'A ticket for families' })
+  await agent.reports(sessionId, says(LONG))
+  await goTo(page, `/initiatives/${sessionId}`)
+  await page.getByText('It stands in the harbour.').last().hover()
+  await page.mouse.wheel(0, -1000)
+  await goTo(page, '/')
+  await heading(page, 'CIC')
+  await agent.reports(sessionId, says(words))
+  await agent.ends(sessionId)
+}
+
+test.each([['at the end of a talk that was read further up', answerInTalk]])(
+  'news lead to what stands %s',
+  async (words, happens) => {
+    const { page, failures } = await sample.open()
+    await happens(words, page)
+    await page.getByRole('button', { name: /^Notifications/ }).click()
+    const bell = page.getByRole('dialog', { name: 'Notifications' })
+    await bell.getByRole('button', { name: words }).click()
+    await bell.waitFor({ state: 'detached' })
+    // What loads above it would push it away.
+    await page.waitForTimeout(1000)
+    const shown = () =>
+      page
+        .getByText(words)
+        .last()
+        .evaluate(
+          element =>
+            new Promise<number>(done =>
+              new IntersectionObserver(([entry]) => done(entry!.intersectionRatio)).observe(element),
+            ),
+        )
+    await expect.poll(shown).toBe(1)
+    expect(failures).toEqual([])
+    await page.context().close()
+  },
+)
