@@ -38,29 +38,40 @@ async function answerInTalk(words: string, page: Page) {
   await agent.ends(sessionId)
 }
 
-test.each([['at the end of a talk that was read further up', answerInTalk]])(
-  'news lead to what stands %s',
-  async (words, happens) => {
-    const { page, failures } = await sample.open()
-    await happens(words, page)
-    await page.getByRole('button', { name: /^Notifications/ }).click()
-    const bell = page.getByRole('dialog', { name: 'Notifications' })
-    await bell.getByRole('button', { name: words }).click()
-    await bell.waitFor({ state: 'detached' })
-    // What loads above it would push it away.
-    await page.waitForTimeout(1000)
-    const shown = () =>
-      page
-        .getByText(words)
-        .last()
-        .evaluate(
-          element =>
-            new Promise<number>(done =>
-              new IntersectionObserver(([entry]) => done(entry!.intersectionRatio)).observe(element),
-            ),
-        )
-    await expect.poll(shown).toBe(1)
-    expect(failures).toEqual([])
-    await page.context().close()
-  },
-)
+async function answerAboutFinding(words: string) {
+  const { observations } = await founder.listObservations({ workspaceSlug })
+  const { id } = observations.find(({ latestCheck }) => latestCheck)!
+  const { runs } = await founder.getObservation({ workspaceSlug, id })
+  const runId = runs.at(-1)!.id
+  const { conversationId } = await founder.getAutomationConversation({ workspaceSlug, runId })
+  await founder.sendObservationMessage({ workspaceSlug, id, runId, message: 'Why?' })
+  await agent.reports(conversationId!, says(words))
+  await agent.ends(conversationId!)
+}
+
+test.each([
+  ['at the end of a talk that was read further up', answerInTalk],
+  ['in a closed log', answerAboutFinding],
+])('news lead to what stands %s', async (words, happens) => {
+  const { page, failures } = await sample.open()
+  await happens(words, page)
+  await page.getByRole('button', { name: /^Notifications/ }).click()
+  const bell = page.getByRole('dialog', { name: 'Notifications' })
+  await bell.getByRole('button', { name: words }).click()
+  await bell.waitFor({ state: 'detached' })
+  // What loads above it would push it away.
+  await page.waitForTimeout(1000)
+  const shown = () =>
+    page
+      .getByText(words)
+      .last()
+      .evaluate(
+        element =>
+          new Promise<number>(done =>
+            new IntersectionObserver(([entry]) => done(entry!.intersectionRatio)).observe(element),
+          ),
+      )
+  await expect.poll(shown).toBe(1)
+  expect(failures).toEqual([])
+  await page.context().close()
+})

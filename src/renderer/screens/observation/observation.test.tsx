@@ -2,6 +2,7 @@ import type { ObservationCheck, ObservationDetail, ObservationRun } from '@quorv
 import { newMeasure } from '@quorvane/operating-contracts'
 import { act, screen, waitFor, within } from '@testing-library/react'
 import { expect, it } from 'vitest'
+import { comesForNews } from '../../components/news-place.ts'
 import type { ApiInputs } from '../../lib/api.ts'
 import type { Answers } from '../../testing/api-stub.ts'
 import { refusal } from '../../testing/api-stub.ts'
@@ -171,6 +172,15 @@ it('shows what is asked anew where Home leads to a question that failed', async 
   room({ getObservation: { ...record, runs } }, '?check=r3')
   expect(await screen.findByText('Said in r4')).toBeVisible()
   expect(screen.queryByText('Said in r1')).toBeNull()
+})
+
+it('shows an answer to whoever comes for it, though another check is done since', async () => {
+  const runs = [...record.runs, run('r3', { about: 'r2' }), run('r4')]
+  room({ getObservation: { ...record, runs } })
+  const answer = await screen.findByText('Said in r3')
+  expect(answer).not.toBeVisible()
+  act(() => comesForNews.set(true))
+  await waitFor(() => expect(answer).toBeVisible())
 })
 
 it('steers a running check, and keeps what could not be sent', async () => {

@@ -1,6 +1,7 @@
 import type { ObservationRun } from '@quorvane/api-server'
-import { useState } from 'react'
+import { type Ref, useState } from 'react'
 import { Button } from '../../../components/Button.tsx'
+import { useNewsPlace } from '../../../components/news-place.ts'
 import { RoomComposer } from '../../../conversation/composer/RoomComposer.tsx'
 import { useRoomSending } from '../../../conversation/composer/room-sending.ts'
 import { useComposerDraft } from '../../../conversation/drafts/composer-draft.ts'
@@ -20,6 +21,9 @@ export function CheckLog({ room }: { room: ObservationRoomState }) {
   // Home also leads to a question that failed.
   const check = room.runs.find(run => run.id === requested)?.about ?? requested
   const runs = historical ? room.runs.filter(run => (run.about ?? run.id) === check) : room.runs
+  const newsPlace = useNewsPlace()
+  // What a check finds stands on top of the page, also where it came later; an answer only here.
+  const newest = historical ? null : runs.findLast(run => run.about || run.status !== 'Completed')
   return (
     <section aria-label="Check log" className={styles.section}>
       <details
@@ -48,7 +52,12 @@ export function CheckLog({ room }: { room: ObservationRoomState }) {
         )}
         <div role="log" aria-live="polite" className={styles.log}>
           {runs.map(run => (
-            <Run key={run.id} run={run} question={record.config.guidance} />
+            <Run
+              key={run.id}
+              ref={run === newest && run.about ? newsPlace : null}
+              run={run}
+              question={record.config.guidance}
+            />
           ))}
           {room.runs.length === 0 && <p className={styles.dim}>No checks have run yet.</p>}
         </div>
@@ -58,9 +67,9 @@ export function CheckLog({ room }: { room: ObservationRoomState }) {
   )
 }
 
-function Run({ run, question }: { run: ObservationRun; question: string }) {
+function Run({ run, question, ref }: { run: ObservationRun; question: string; ref: Ref<HTMLElement> }) {
   return (
-    <article className={styles.run}>
+    <article ref={ref} className={styles.run}>
       <p className={styles.facts}>
         <span>{observationTime(run.createdAt)}</span>
         <RunStatus status={run.status} />
