@@ -1,6 +1,10 @@
 // Whoever is led somewhere by news has before their eyes what they tell of: it counts as read, and nobody tells it again.
+
+import type { SalesLead } from '@quorvane/operating-contracts'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { keepSaid } from '../../packages/api-server/sales/keep-said.ts'
+import { documentOf, type SalesRow, writeSalesRecord } from '../../packages/api-server/sales/sales-record.ts'
 import {
   connectSampleDevice,
   type SampleAgent,
@@ -49,9 +53,18 @@ async function answerAboutFinding(words: string) {
   await agent.ends(conversationId!)
 }
 
+async function leadAnswers(words: string) {
+  const { store } = sample.server.server.services
+  const row = store.get<SalesRow>(`SELECT * FROM sales_records WHERE document ->> 'stageId' = 'contacted'`)!
+  store.write(touch => writeSalesRecord(store, touch, row, { ...documentOf<SalesLead>(row), notes: LONG }))
+  const reply = { kind: 'reply' as const, messageId: 'a1', text: words, at: store.now().toISOString() }
+  keepSaid(store, row.workspace_id, row.id, [reply])
+}
+
 test.each([
   ['at the end of a talk that was read further up', answerInTalk],
   ['in a closed log', answerAboutFinding],
+  ['beneath all that is known of a lead', leadAnswers],
 ])('news lead to what stands %s', async (words, happens) => {
   const { page, failures } = await sample.open()
   await happens(words, page)

@@ -152,7 +152,11 @@ export function LeadDrawer(props: LeadDrawerProps) {
         )}
         {/* What can be sent here is read first, and before it what it has to answer, also what they add meanwhile. */}
         {reply && (
-          <div key={reply} ref={draft && lead.unansweredReply ? showFromTop : null}>
+          <div
+            key={reply}
+            ref={document && lead.unansweredReply ? (draft ? showFromTop : showWhole) : null}
+            className={styles.letter}
+          >
             <Section label="Latest reply">
               <p className={styles.words}>{reply}</p>
             </Section>
