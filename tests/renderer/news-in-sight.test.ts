@@ -1,8 +1,11 @@
 // Whoever is led somewhere by news has before their eyes what they tell of: it counts as read, and nobody tells it again.
 
-import type { SalesLead } from '@quorvane/operating-contracts'
+import { operationAction, type SalesLead } from '@quorvane/operating-contracts'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { ActionRow } from '../../packages/api-server/decisions/action-row.ts'
+import { queueExecution, settle } from '../../packages/api-server/decisions/execution.ts'
+import { propose } from '../../packages/api-server/decisions/propose.ts'
 import { keepSaid } from '../../packages/api-server/sales/keep-said.ts'
 import { documentOf, type SalesRow, writeSalesRecord } from '../../packages/api-server/sales/sales-record.ts'
 import {
@@ -12,6 +15,7 @@ import {
 } from '../../packages/api-server/sample/sample-agent.ts'
 import { SAMPLE_FOUNDER } from '../../packages/api-server/sample/sample-founder.ts'
 import { says } from '../../packages/api-server/sample/scene.ts'
+import { fillOperations } from '../../packages/api-server/testing/fill-operations.ts'
 import { caller } from '../../packages/api-server/testing/fill-workspace.ts'
 import { goTo, heading, type Sample, startSample } from './sample-window.ts'
 
@@ -61,10 +65,32 @@ async function leadAnswers(words: string) {
   keepSaid(store, row.workspace_id, row.id, [reply])
 }
 
+async function operationFails(words: string) {
+  const { services } = sample.server.server
+  const { store } = services
+  const { id: workspaceId } = (await founder.listWorkspaces())[0]!
+  const executionId = store.write(touch => {
+    fillOperations(services, workspaceId, 'Credit a marina')
+    const prepared = store.get<{ id: string; version_id: string; document: string }>(
+      'SELECT * FROM operation_preparations',
+    )!
+    const { id } = propose(services, touch, { workspaceId, missionId: null, atOnce: true }, operationAction, {
+      preparationId: prepared.id,
+      preparationVersionId: prepared.version_id,
+      preparation: JSON.parse(prepared.document),
+    })
+    const execution = queueExecution(store, store.get<ActionRow>('SELECT * FROM actions WHERE id = ?', id)!)
+    store.run(`UPDATE executions SET state = 'running' WHERE id = ?`, execution)
+    return execution
+  })
+  store.write(touch => settle(services, touch, executionId, { state: 'failed', summary: words }, 'source'))
+}
+
 test.each([
   ['at the end of a talk that was read further up', answerInTalk],
   ['in a closed log', answerAboutFinding],
   ['beneath all that is known of a lead', leadAnswers],
+  ['beneath the settings of the tool server', operationFails],
 ])('news lead to what stands %s', async (words, happens) => {
   const { page, failures } = await sample.open()
   await happens(words, page)

@@ -24,7 +24,7 @@ import { readTarget } from './target.ts'
 const PLACE = '/settings/integrations?open=company-mcp'
 
 export const operationRunner = executor(operationAction, {
-  place: () => PLACE,
+  place: (_payload, { id }) => `${PLACE}&action=${id}`,
   tellsDone: true,
   check({ services: { store } }, { preparation }) {
     const { workspaceId, operationId, target } = preparation

@@ -1,7 +1,8 @@
 import type { OperationProposal } from '@quorvane/api-server'
 import { useState } from 'react'
-import { Link } from 'react-router'
+import { Link, useSearchParams } from 'react-router'
 import { Button } from '../../../components/Button.tsx'
+import { showWhole } from '../../../components/in-sight.ts'
 import { failureMessage, placeToSettle } from '../../../lib/errors.ts'
 import { ExecutionStatus } from './ExecutionStatus.tsx'
 import { OperationReview } from './OperationReview.tsx'
@@ -23,6 +24,8 @@ export function OperationActionReview({
   const [queued, setQueued] = useState(false)
   const expired = usePreparationExpired(preview?.preparation.expiresAt)
   const isPending = status === 'Pending' && !queued
+  /** News of it lead here. */
+  const isAsked = useSearchParams()[0].get('action') === id
 
   async function send(request: () => Promise<unknown>, refusal: string) {
     setError(null)
@@ -44,7 +47,7 @@ export function OperationActionReview({
   )
 
   return (
-    <div className={styles.proposal}>
+    <div ref={isAsked ? showWhole : null} className={styles.proposal}>
       {preview ? (
         <OperationReview preparation={preview.preparation} showExpiry={isPending} />
       ) : (
