@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import type { ReactNode, Ref } from 'react'
 import type { Tone } from '../lib/tone.ts'
 import styles from './states.module.css'
 
@@ -10,13 +10,15 @@ export function Notice({
   tone = 'mut',
   actions,
   children,
+  ref,
 }: {
   tone?: Tone
   actions?: ReactNode
   children: ReactNode
+  ref?: Ref<HTMLDivElement>
 }) {
   return (
-    <div role="status" className={styles.notice} data-tone={tone}>
+    <div ref={ref} role="status" className={styles.notice} data-tone={tone}>
       <div>{children}</div>
       {actions && <div className={styles.actions}>{actions}</div>}
     </div>

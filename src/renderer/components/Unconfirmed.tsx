@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { Button } from './Button.tsx'
+import { showWhole } from './in-sight.ts'
 import { Notice } from './Notice.tsx'
 
 interface UnconfirmedProps {
@@ -14,11 +15,19 @@ interface UnconfirmedProps {
   children: ReactNode
 }
 
+const showUnlessTyping = (notice: HTMLElement | null) => {
+  if (!document.activeElement?.matches('input, textarea')) showWhole(notice)
+}
+
 const WORDS = { happened: 'It happened', didNot: 'It did not' }
 
-/** Something may have happened outside. Only the founder can find out, and nothing repeats it until then. */
+/**
+ * Something may have happened outside. Only the founder can find out, and nothing repeats it until then: whoever was led
+ * to its screen has it in sight.
+ */
 export const Unconfirmed = ({ busy, onSay, error, words = WORDS, children }: UnconfirmedProps) => (
   <Notice
+    ref={showUnlessTyping}
     tone="amb"
     actions={
       <>

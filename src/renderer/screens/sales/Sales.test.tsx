@@ -373,7 +373,8 @@ test('a handle that was changed elsewhere is written to once the network has ans
   expect(called('sendSalesDraftMessage')).toMatchObject([{ input: { input: { to: 'bo' } } }])
 })
 
-test('the founder ends the doubt about a message whose sending was not confirmed', async () => {
+test('the founder sees and ends the doubt about a message whose sending was not confirmed', async () => {
+  const show = vi.spyOn(Element.prototype, 'scrollIntoView')
   const at = '2026-03-02T12:00:00Z'
   const draft = { id: 'd', kind: 'draft' as const, text: 'Hello', at }
   const doubtful = { ...draft, sendingSince: at, unconfirmedExecutionId: 'e' }
@@ -392,7 +393,9 @@ test('the founder ends the doubt about a message whose sending was not confirmed
     },
     { route: '/sales/a', path: '/sales/:recordId' },
   )
-  await user.click(await screen.findByRole('button', { name: 'It happened' }))
+  const yes = await screen.findByRole('button', { name: 'It happened' })
+  expect((show.mock.contexts as Element[]).some(one => one.contains(yes))).toBe(true)
+  await user.click(yes)
   expect(await screen.findByText('No draft')).toBeVisible()
   expect(called('resolveWorkspaceOperation')).toMatchObject([{ input: { executionId: 'e', applied: true } }])
 })
