@@ -2,6 +2,7 @@ import type { InboxComment } from '@quorvane/api-server'
 import { useState } from 'react'
 import { Button } from '../../../components/Button.tsx'
 import { TextArea } from '../../../components/fields/TextField.tsx'
+import { showWhole } from '../../../components/in-sight.ts'
 import { ownDrafts, useOwnDraft } from '../../../data/drafts/own-drafts.ts'
 import type { InboxActions } from '../../../data/inbox.data.ts'
 import { formatDateTime } from '../../../lib/dates.ts'
@@ -13,6 +14,8 @@ interface CommentProps {
   comment: InboxComment
   actions: InboxActions
   connected: boolean
+  /** Which one the reply below answers. */
+  answered: string | null
   onAnswer(commentId: string): void
 }
 
@@ -20,7 +23,7 @@ const asides = ownDrafts<string>('qv:inbox-private-reply')
 
 /** One comment with the replies to it. */
 export function Comment({ comment, ...shared }: CommentProps) {
-  const { threadId, actions, connected, onAnswer } = shared
+  const { threadId, actions, connected, answered, onAnswer } = shared
   const { id, own, createdAt, hidden, text, canHide, canPrivateReply, canReply, replies } = comment
   const aside = useOwnDraft(asides, `${threadId} ${id}`)
   const { busy } = actions
@@ -40,7 +43,7 @@ export function Comment({ comment, ...shared }: CommentProps) {
         {createdAt && <time dateTime={createdAt}>{formatDateTime(createdAt)}</time>}
         {hidden && <span>Hidden</span>}
       </header>
-      <p>{text}</p>
+      <p ref={id === answered ? showWhole : null}>{text}</p>
       {!own && (
         <div className={styles.acts}>
           {connected && canHide && !hidden && (

@@ -87,7 +87,7 @@ function OpenThread({ view, error, retry }: OpenThreadProps) {
     >
       <div className={styles.thread}>
         {fault && <Failed error={`${fault} This is what was last known.`} retry={retry} />}
-        <Said view={view} actions={actions} onAnswer={answer} />
+        <Said view={view} actions={actions} answered={reply.target} onAnswer={answer} />
       </div>
     </Room>
   )

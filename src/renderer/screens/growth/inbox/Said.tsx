@@ -8,6 +8,7 @@ import styles from './inbox.module.css'
 interface SaidProps {
   view: InboxThreadView
   actions: InboxActions
+  answered: string | null
   onAnswer(commentId: string): void
 }
 
@@ -15,6 +16,7 @@ interface SaidProps {
 export function Said({
   view: { thread, post, messages, comments, mention, connected },
   actions,
+  answered,
   onAnswer,
 }: SaidProps) {
   if (messages)
@@ -49,6 +51,7 @@ export function Said({
             comment={comment}
             actions={actions}
             connected={connected}
+            answered={answered}
             onAnswer={onAnswer}
           />
         ))}

@@ -1,6 +1,6 @@
 import type { InboxReplyOutcome, InboxThreadView } from '@quorvane/api-server'
 import { act, screen, waitFor } from '@testing-library/react'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { useWorkspaceLive } from '../../../data/workspace-live.ts'
 import type { ApiInputs } from '../../../lib/api.ts'
 import { renderScreen } from '../../../testing/render-screen.tsx'
@@ -157,6 +157,13 @@ test('a private reply that waited is written anew in its box', async () => {
   await user.clear(await box())
   await user.type(await box(), 'Write to us')
   expect(await box()).toHaveValue('Write to us')
+})
+
+test('a draft that waits shows the comment that it answers, among however many', async () => {
+  const show = vi.spyOn(Element.prototype, 'scrollIntoView')
+  open({ draft: { text: 'One', target: 'c1' } })
+  await field()
+  expect((show.mock.contexts as Element[]).map(one => one.textContent)).toEqual([comment.text])
 })
 
 test('a draft that arrives takes an untouched field, and waits beside the founder’s words', async () => {
