@@ -1,7 +1,8 @@
 import type { CaseRecord, ListedCase } from '@quorvane/api-server'
 import { CAME_WITH_FILE } from '@quorvane/operating-contracts'
 import { screen, waitFor, within } from '@testing-library/react'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { comesForNews } from '../../components/news-place.ts'
 import { refusal } from '../../testing/api-stub.ts'
 import { renderScreen, WORKSPACE } from '../../testing/render-screen.tsx'
 import { Operations } from './Operations.tsx'
@@ -268,6 +269,19 @@ test('counts no cases that could not be read', async () => {
   isAway = false
   await user.click(screen.getByRole('button', { name: 'Retry loading cases' }))
   expect(await screen.findByText('2 open')).toBeVisible()
+})
+
+test.each([
+  ['though the details were put away', false],
+  ['also where they lie over the conversation', true],
+])('shows what support found to whoever comes for it, %s', async (_, matches) => {
+  localStorage.setItem('qv:cx-case-rail-open', '0')
+  const media = vi.spyOn(window, 'matchMedia')
+  media.mockReturnValue(Object.assign(new EventTarget(), { matches }) as MediaQueryList)
+  comesForNews.set(true)
+  renderScreen(<Operations />, answers, at('?case=a'))
+  expect(await screen.findByRole('region', { name: 'Case details' })).toBeVisible()
+  media.mockRestore()
 })
 
 test('closes here what the source calls closed already, though the customer has written since', async () => {

@@ -1,5 +1,6 @@
 // Whether the details of a case are shown, and how wide.
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
+import { comesForNews } from '../../components/news-place.ts'
 import { useMediaQuery } from '../../lib/media-query.ts'
 import { readStored, writeStored } from '../../lib/stored.ts'
 
@@ -47,6 +48,14 @@ export function useRailOpen() {
   const [open, setOpen] = useState(() => readStored(OPEN_KEY) !== '0')
   const isNarrow = useMediaQuery(NARROW)
   const [lies, setLies] = useState(false)
+  // What support found and asks stands nowhere else. The founder's choice holds for the next case.
+  const isForNews = comesForNews.useValue()
+  useEffect(() => {
+    if (!isForNews) return
+    comesForNews.set(false)
+    setOpen(true)
+    setLies(true)
+  }, [isForNews])
   const toggle = () => {
     if (isNarrow) return setLies(!lies)
     setOpen(!open)
