@@ -800,6 +800,18 @@ it('keeps in the totals what an ad spent that was deleted at its network', async
   })
 })
 
+it('keeps in the totals what ads spend whose account was signed out by its network', async () => {
+  await run(launch())
+  zernio.ads.ads[0]!.days = [{ date: TODAY, spend: 9 }]
+  for (const account of zernio.accounts.accounts) account.isActive = false
+  await at.founder.saveZernioConnection({ workspaceId, key: zernio.key })
+  expect(await report()).toMatchObject({
+    totals: [{ currency: 'EUR', spendCents: 900 }],
+    series: [{ date: TODAY, spendCents: 900 }],
+    ads: [{ currency: 'EUR', spendCents: 900 }],
+  })
+})
+
 it('still asks whether an ad runs after the networks were disconnected', async () => {
   zernio.faults.push({ on: 'POST /v1/ads/create', does: 'dropped' })
   await run(launch())

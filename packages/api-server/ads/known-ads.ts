@@ -1,5 +1,5 @@
 // What was last heard of the ads made here, for what no network tells: while none can be asked, of an ad that isn't
-// listed yet, and of one that was deleted there.
+// listed yet, of one that was deleted there, and of who pays where an account was signed out.
 import type { Store } from '../store/store.ts'
 import type { Ad } from './ad.ts'
 import type { PaidAd } from './figures.ts'
@@ -20,16 +20,21 @@ export function withKnown(
   workspaceId: string,
   { own, told, now, before }: { own: readonly Ad[]; told: Told | null; now: Days; before: Days },
 ): Told {
-  const heardOf = new Set(told?.ads.map(ownAdFinder(own)))
+  const findOwn = ownAdFinder(own)
+  const heardOf = new Set(told?.ads.map(findOwn))
   const unheard = own.filter(ad => !heardOf.has(ad))
   const known = knownAds(store, workspaceId, unheard, now, before)
   if (!told) return known
+  // An account that its network signed out no longer tells who pays for its ads, nor what they cost each day.
+  const withoutPayer = told.ads.flatMap(ad => (ad.currency ? [] : (findOwn(ad) ?? [])))
+  const { days } = knownAds(store, workspaceId, withoutPayer, now, before)
+  const paid = (ad: PaidAd) => ({ ...ad, currency: ad.currency ?? findOwn(ad)?.currency ?? null })
   const isWorthTelling = ({ status, spendCents, results }: PaidAd) =>
     status === 'active' || spendCents > 0 || results > 0
   return {
-    ads: [...told.ads, ...known.ads.filter(isWorthTelling)],
-    previous: [...told.previous, ...known.previous],
-    days: [...told.days, ...known.days],
+    ads: [...told.ads.map(paid), ...known.ads.filter(isWorthTelling)],
+    previous: [...told.previous.map(paid), ...known.previous],
+    days: [...told.days, ...known.days, ...days],
   }
 }
 
