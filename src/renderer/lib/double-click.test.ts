@@ -21,20 +21,21 @@ const TWICE = {
 }
 
 it.each([
-  ['a double-click', 'the next row', false, 1],
-  ['a double-click', 'one step further', true, 2],
-  ['a held key', 'the next row', false, 1],
-  ['a held key', 'one step further', true, 2],
-] as const)('%s that meets %s', async (twice, next, isStep, presses) => {
+  ['a double-click', 'the next row', 'ariaLabel', false, 1],
+  ['a double-click', 'the opposite in its place', 'textContent', false, 1],
+  ['a double-click', 'one step further', 'ariaLabel', true, 2],
+  ['a held key', 'the next row', 'ariaLabel', false, 1],
+  ['a held key', 'one step further', 'ariaLabel', true, 2],
+] as const)('%s that meets %s', async (twice, next, says, isStep, presses) => {
   let heard = 0
   const show = (name: string) => {
     const button = document.createElement('button')
-    button.ariaLabel = name
+    button[says] = name
     button.toggleAttribute('data-steps', isStep)
     button.onclick = () => {
       heard++
       // What stands there now is another one under the same pointer.
-      button.ariaLabel = next
+      button[says] = next
     }
     document.body.replaceChildren(button)
     return button

@@ -7,22 +7,22 @@ const PRESSED = 'button, a[href], [role=button], summary'
 
 /**
  * One press does one thing. The second half of a double-click is for what its first half pressed: whatever has come under
- * the pointer meanwhile, like the next row of a list that the first half has shortened, waits for a press of its own. So
- * does a button that gets the focus while Enter is held down. What leads through a list, one press a step, says so with
- * `data-steps`.
+ * the pointer meanwhile, like the next row of a list that the first half has shortened, or "Resume" where "Pause" stood,
+ * waits for a press of its own. So does a button that gets the focus while Enter is held down. What leads through a list,
+ * one press a step, says so with `data-steps`.
  */
 export function holdSecondPresses() {
-  let first: { button: Element | null; name: string | null } | undefined
+  let first: { button: Element | null; says: string | null } | undefined
   const buttonOf = ({ target }: Event) => (target instanceof Element ? target.closest(PRESSED) : null)
   const onClick = (event: globalThis.MouseEvent) => {
     const button = buttonOf(event)
-    const name = button?.getAttribute('aria-label') ?? null
+    const says = button && (button.getAttribute('aria-label') ?? button.textContent)
     if (event.detail <= 1) {
-      first = { button, name }
+      first = { button, says }
       return
     }
     if (!button || !first?.button || button.hasAttribute('data-steps')) return
-    if (button === first.button && name === first.name) return
+    if (button === first.button && says === first.says) return
     event.preventDefault()
     event.stopImmediatePropagation()
   }
