@@ -223,3 +223,16 @@ it('asks the founder for nothing where work goes on by itself once its device is
   expect(told()).toContain('The Build “Paint the quay”: see why it failed')
   await at.close()
 })
+
+it('names an initiative that is under way also beneath many later talks, and says how many it leaves out', async () => {
+  const { services, founder, workspace, workspaceSlug, close } = await founderAtWork()
+  const { sessionId } = await founder.startMission({ workspaceSlug, objective: 'Third harbour' })
+  for (let nth = 0; nth < 42; nth++) {
+    const talk = { title: `Question ${nth}`, openingMessage: 'How many berths?', requestId: `talk-${nth}` }
+    await founder.startWorkspaceDiscussion({ workspaceSlug, ...talk })
+  }
+  const told = companySituation(services.store, { workspace_id: workspace.id } as ConversationRow)!.text
+  expect(told).toContain(`- [Third harbour](/initiatives/${sessionId}), changed`)
+  expect(told).toContain('- 2 more that changed before')
+  await close()
+})

@@ -1,3 +1,4 @@
+import { isUnderWay } from '@quorvane/operating-contracts'
 import { timezoneOf } from '../../account/clock.ts'
 import { nameOf } from '../../conversations/conversation.ts'
 import { missionBoard } from '../../initiatives/board.ts'
@@ -32,7 +33,9 @@ export const companySituation: GivenSource = (store, conversation) => {
   const timezone = timezoneOf(store, workspace_id)
   const clock = (at: string) => localTime(at, timezone)
   const all = missionBoard(store, workspace_id)
-  const board = all.slice(0, LISTED)
+  // Talks soon are more than can be told, and would push out an initiative that rests for weeks.
+  const board = all.filter((row, at) => at < LISTED || isUnderWay(row))
+  const untold = all.length - board.length
   const events = newEvents(store, workspace_id, conversation, clock)
   const sections = [
     list('Waiting for the founder under Decisions', waitingDecisions(store, workspace_id, id, clock)),
@@ -61,13 +64,13 @@ export const companySituation: GivenSource = (store, conversation) => {
           ON_NETWORKS,
         ]
       : []),
-    list(
-      'Initiatives and talks, the last changed first',
-      board.map(
+    list('Initiatives and talks, the last changed first', [
+      ...board.map(
         row =>
           `[${nameOf(row)}](/initiatives/${row.id}), changed ${clock(row.updatedAt)}: ${stateOf(store, row)}`,
       ),
-    ),
+      ...(untold ? [`${untold} more that changed before, all of them talks or closed`] : []),
+    ]),
     list('Open Builds', openBuilds(store, workspace_id, clock)),
     list(
       `Builds that the founder accepted${conversation.subject_id ? ' since your last run' : ''}`,
