@@ -229,10 +229,16 @@ it('lets no automation write over the founder’s letter, its address or notes, 
   const { revision, activities, ...lead } = await read()
   expect(activities).toMatchObject([{ kind: 'draft', text: 'Two' }])
   const letter = { ...activities[0]!, text: 'Two, as I say it' }
-  const known = { email: 'ada@smogen.example', notes: 'Ada pays by the month.' }
+  const known = {
+    email: 'ada@smogen.example',
+    notes: 'Ada pays by the month.',
+    nextStep: 'Call at ten',
+    dueDate: '2026-03-11',
+  }
   const mine = { ...lead, ...known, revision, activities: [letter] }
   await at.founder.saveSalesRecord({ ...own, recordId, expectedRevision: revision, document: mine })
-  for (const found of [{ email: 'eve@example.com' }, { notes: 'Has 40 berths.' }]) {
+  const theirs = { email: 'eve@example.com', nextStep: 'Write again', notes: 'Has 40 berths.' }
+  for (const found of Object.entries(theirs).map(one => Object.fromEntries([one]))) {
     const saves = at.agent.reports(conversationId, calls('save_lead', { recordId, ...found }))
     await expect(saves).rejects.toThrow('only the founder changes')
   }
@@ -251,6 +257,11 @@ it('lets no automation write over the founder’s letter, its address or notes, 
     { kind: 'note', text: 'Your draft before this one:\nTwo, as I say it' },
     { kind: 'draft', text: 'Short' },
   ])
+  await at.agent.reports(conversationId, calls('save_lead', { recordId, ...theirs }))
+  expect((await read()).activities.at(-1)).toMatchObject({
+    kind: 'note',
+    text: 'What stood here before:\nada@smogen.example\nCall at ten\nAda pays by the month.',
+  })
 })
 
 it('leaves no lead in a stage that is gone, and moves none by saving it', async () => {

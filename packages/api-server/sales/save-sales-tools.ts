@@ -12,6 +12,7 @@ import {
   salesLead,
 } from '@quorvane/operating-contracts'
 import { z } from 'zod'
+import { todayOf } from '../account/clock.ts'
 import { hasFounderWritten } from '../conversations/conversation.ts'
 import { agentTool, type ToolUse } from '../host-tools/agent-tool.ts'
 import { outward } from '../host-tools/outward-words.ts'
@@ -20,6 +21,7 @@ import { ourPlatform } from '../integrations/zernio/words.ts'
 import { checked, notFound, Refusal } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Touch } from '../store/store.ts'
+import { chosenDay } from './due-day.ts'
 import { isUnderToday } from './due-leads.ts'
 import { isFounders } from './keep-said.ts'
 import {
@@ -88,13 +90,25 @@ const joined = (held: SalesLead['handles'] = [], added: z.infer<typeof handles>)
   ...added.map(one => ({ ...one, handle: handleName(one.handle) })),
 ]
 
-/** A customer's letter may name another address to write to, and whoever finds a lead once more hasn't read the founder's notes. */
-const writesOver = ({ email, notes, handles = [] }: SalesLead, next: Partial<SalesLead>) =>
-  (email !== '' && next.email !== undefined && !isSameAddress(email, next.email)) ||
-  next.notes?.includes(notes.trim()) === false ||
-  handles.some(held =>
-    next.handles?.some(one => one.platform === held.platform && !isSameHandle(one.handle, held.handle)),
-  )
+/**
+ * What a change takes from a lead that may be the founder's: a customer's letter may name another address to write to, and
+ * whoever finds a lead once more, or drafts a letter on the day of a call, hasn't read what they noted.
+ */
+function writtenOver(lead: SalesLead, next: Partial<SalesLead>, today: string): string[] {
+  const { email, notes, nextStep, dueDate, handles = [] } = lead
+  // Whoever was found today is due today, though nobody chose the day.
+  const isAgreed =
+    dueDate !== null && dueDate === chosenDay(lead) && (dueDate > today || lead.chosenDay === today)
+  const isOtherAddress = next.email !== undefined && !isSameAddress(email, next.email)
+  const isOtherHandle = (held: (typeof handles)[number]) =>
+    next.handles?.some(one => one.platform === held.platform && !isSameHandle(one.handle, held.handle))
+  return [
+    isOtherAddress && email,
+    ...handles.filter(isOtherHandle).map(({ handle, platform }) => `${handle} (${platform})`),
+    isAgreed && next.nextStep?.includes(nextStep.trim()) === false && nextStep,
+    next.notes?.includes(notes.trim()) === false && notes,
+  ].filter(words => words !== false && words !== '') as string[]
+}
 
 const given = (fields: object) =>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined))
@@ -158,10 +172,11 @@ export const saveLeadTool = agentTool({
           'CONFLICT',
           'The present draft may have gone out. The founder must look into Gmail first.',
         )
-      if (writesOver(lead, fields) && !hasFounderWritten(store, use.conversation))
+      const former = writtenOver(lead, fields, todayOf(store, workspaceId))
+      if (former.length && !hasFounderWritten(store, use.conversation))
         throw new Refusal(
           'CONFLICT',
-          `${lead.title} has an address, handle or notes already, which only the founder changes. Leave out yours, and tell what you found in a note.`,
+          `${lead.title} has an address, handle, notes or an agreed next step already, which only the founder changes. Leave out yours, and tell what you found in a note.`,
         )
       const before = draft && lead.activities.find(isFounders)
       if (before && !hasFounderWritten(store, use.conversation))
@@ -181,6 +196,9 @@ export const saveLeadTool = agentTool({
           ...lead.activities.filter(({ kind }) => !draft || kind !== 'draft'),
           // Whoever asked for another one may still want their own words.
           ...(before ? [written('note', { text: `Your draft before this one:\n${before.text}` })] : []),
+          ...(former.length
+            ? [written('note', { text: `What stood here before:\n${former.join('\n')}` })]
+            : []),
           ...(note ? [written('note', { text: note })] : []),
           ...(draft ? [{ ...written('draft', draft), proposed: draft }] : []),
         ],
