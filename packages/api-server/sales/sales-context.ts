@@ -13,6 +13,9 @@ function subjectOf(store: Store, conversation: ConversationRow) {
   return automation ? configOf(automation).salesRecordId : conversation.subject_id
 }
 
+/** By it the receipt of a turn says which words of a record it was given. */
+export const salesRef = (id: string, { revision }: { revision: number }) => `sales:${id}@${revision}`
+
 export const salesContext: GivenSource = (store, conversation) => {
   const { workspace_id } = conversation
   const recordId = subjectOf(store, conversation)
@@ -49,7 +52,7 @@ export const salesContext: GivenSource = (store, conversation) => {
     sources: [
       {
         kind: 'sales_record',
-        ref: `sales:${row.id}@${document.revision}`,
+        ref: salesRef(row.id, document),
         includedWhy: document.title,
         state: 'current',
       },
@@ -65,10 +68,10 @@ function allAudiences(store: Store, workspaceId: string): Given {
   )
   return {
     text: `# Sales context: all audiences\n${told.join('\n') || 'None is on record yet.'}`,
-    sources: audiences.map(({ id, revision, title }) => ({
+    sources: audiences.map(audience => ({
       kind: 'sales_record',
-      ref: `sales:${id}@${revision}`,
-      includedWhy: title,
+      ref: salesRef(audience.id, audience),
+      includedWhy: audience.title,
       state: 'current',
     })),
   }

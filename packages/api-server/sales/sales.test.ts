@@ -430,6 +430,26 @@ it('tells the agent all audiences when the talk is about them', async () => {
   expect(items[0]).toMatchObject({ title: 'Audiences', route: '/sales?tab=audiences' })
 })
 
+it('writes over no words of an audience that the founder changed while its agent looked', async () => {
+  const audience = { ...emptySalesAudience(), title: 'Guest harbours', brief: 'With 40 berths.' }
+  const { id: recordId, document } = await at.founder.saveSalesRecord({ ...own, document: audience })
+  await at.founder.sendSalesMessage({ ...own, recordId, message: 'Find some.' })
+  const talk = findTalk(at.services.store, recordId)!
+  const save = (brief: string, revision?: number) =>
+    at.agent.reports(talk.id, calls('save_audience', { recordId, brief, revision }))
+  await save('With 40 berths, no chains.')
+  const corrected = { ...audience, brief: 'With 40 berths, no chains. Not in Norway.' }
+  await at.founder.saveSalesRecord({
+    ...own,
+    recordId,
+    expectedRevision: document.revision + 1,
+    document: corrected,
+  })
+  await expect(save('With 40 berths, no clubs.')).rejects.toThrow(/with the revision 3: .*Not in Norway/)
+  await save('With 40 berths, no clubs. Not in Norway.', 3)
+  await save('With 50 berths, no clubs. Not in Norway.')
+})
+
 it('asks no more about a domain that others share, such as a city’s schools', async () => {
   const { id: recordId } = await add('List')
   await at.founder.sendSalesMessage({ ...own, recordId, message: 'Add them.', model: 'claude-opus-5-5' })

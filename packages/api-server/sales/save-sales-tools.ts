@@ -15,15 +15,18 @@ import { z } from 'zod'
 import { todayOf } from '../account/clock.ts'
 import { hasFounderWritten } from '../conversations/conversation.ts'
 import { agentTool, type ToolUse } from '../host-tools/agent-tool.ts'
+import { rememberLeft, requireKnown } from '../host-tools/known-version.ts'
 import { outward } from '../host-tools/outward-words.ts'
 import { isSameAddress } from '../integrations/gmail/email-address.ts'
 import { ourPlatform } from '../integrations/zernio/words.ts'
 import { checked, notFound, Refusal } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Touch } from '../store/store.ts'
+import { sourcesOf } from '../turns/receipt.ts'
 import { chosenDay } from './due-day.ts'
 import { isUnderToday } from './due-leads.ts'
 import { isFounders } from './keep-said.ts'
+import { salesRef } from './sales-context.ts'
 import {
   documentOf,
   findLead,
@@ -62,7 +65,7 @@ function save<Document extends SalesLead | SalesAudience>(
   if (known && known.kind !== kind) throw notFound(kind)
   const place = known ?? { id: randomUUID(), workspace_id: conversation.workspace_id, kind }
   const document = checked(schema, change(known && documentOf<Document>(known))) as Document
-  return { recordId: writeSalesRecord(store, touch, place, document).id }
+  return writeSalesRecord(store, touch, place, document)
 }
 
 const handles = z
@@ -164,7 +167,7 @@ export const saveLeadTool = agentTool({
     if (fields.audienceId && findSalesRow(store, workspaceId, fields.audienceId).kind !== 'audience')
       throw notFound('audience')
     requireOnce(store, workspaceId, fields, { recordId, others })
-    const saved = save<SalesLead>(use, 'lead', salesLead, recordId, known => {
+    const { id } = save<SalesLead>(use, 'lead', salesLead, recordId, known => {
       const lead = known ?? newLead(store, workspaceId)
       // With the draft, the founder would lose sight of a message that this lead may have.
       if (draft && lead.activities.some(one => one.kind === 'draft' && one.sendingSince))
@@ -205,10 +208,10 @@ export const saveLeadTool = agentTool({
       }
     })
     // On the lead's own page they have it before them.
-    const isElsewhere = draft && use.conversation.subject_id !== saved.recordId
-    return isElsewhere && !isUnderToday(store, workspaceId, findLead(store, workspaceId, saved.recordId).lead)
-      ? { ...saved, draft: NOT_DUE }
-      : saved
+    const isElsewhere = draft && use.conversation.subject_id !== id
+    return isElsewhere && !isUnderToday(store, workspaceId, findLead(store, workspaceId, id).lead)
+      ? { recordId: id, draft: NOT_DUE }
+      : { recordId: id }
   },
 })
 
@@ -218,6 +221,10 @@ export const saveAudienceTool = agentTool({
     'Put an audience on record, whom the company looks for and what it offers them, or change one by its recordId; fields that you leave out stay as they are.',
   input: z.object({
     recordId: idOf('sales_records').optional(),
+    revision: z
+      .int()
+      .optional()
+      .describe('Of the audience as you read it, where that was not in your situation.'),
     title: text.max(200).optional().describe('Who it is; needed for a new audience.'),
     brief: text.optional().describe('Who qualifies, what signals to look for, who to leave out, where.'),
     offer: text.max(4000).optional().describe('The concrete outcome that can credibly be offered.'),
@@ -226,12 +233,39 @@ export const saveAudienceTool = agentTool({
     notes: text.optional(),
     evidence: evidence.optional(),
   }),
-  run: (use, { recordId, evidence, ...fields }) =>
-    save<SalesAudience>(use, 'audience', salesAudience, recordId, known => {
+  run(use, { recordId, revision, evidence, ...fields }) {
+    const { store } = use.services
+    const { id, document } = save<SalesAudience>(use, 'audience', salesAudience, recordId, known => {
+      if (known) requireRead(use, recordId!, known, fields, revision)
       const audience = { ...(known ?? emptySalesAudience()), ...given(fields) }
       if (audience.subcategory && !audience.category)
         throw new Refusal('BAD_REQUEST', 'Give the subcategory a category.')
-      const at = use.services.store.now().toISOString()
-      return { ...audience, evidence: [...audience.evidence, ...seen(evidence, at)] }
-    }),
+      return { ...audience, evidence: [...audience.evidence, ...seen(evidence, store.now().toISOString())] }
+    })
+    rememberLeft(store, use.conversation, { id, versionId: String(document.revision) })
+    return { recordId: id }
+  },
 })
+
+/** The founder may change whom to look for while the agent looks: scouts would go on without what they wrote. */
+function requireRead(
+  { services: { store }, conversation, run }: ToolUse,
+  id: string,
+  known: SalesAudience,
+  fields: Partial<SalesAudience>,
+  revision: number | undefined,
+) {
+  const isOver = Object.entries(given(fields)).some(
+    ([field, value]) => known[field] && known[field] !== value,
+  )
+  if (!isOver || sourcesOf(run).some(({ ref }) => ref === salesRef(id, known))) return
+  const { activities: _, evidence: __, ...words } = known
+  requireKnown(
+    store,
+    conversation,
+    { id, versionId: String(known.revision) },
+    revision?.toString(),
+    () =>
+      `“${known.title}” holds words that you don’t start from. Bring your change into what it says now, and save that with the revision ${known.revision}: ${JSON.stringify(words)}`,
+  )
+}
