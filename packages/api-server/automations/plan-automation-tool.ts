@@ -3,10 +3,13 @@ import { timezoneOf } from '../account/clock.ts'
 import { addEvent } from '../conversations/events.ts'
 import { addLink } from '../conversations/links.ts'
 import { agentTool } from '../host-tools/agent-tool.ts'
+import { knows, rememberLeft } from '../host-tools/known-version.ts'
 import { Refusal } from '../refusal.ts'
 import type { AutomationRow } from './automation.ts'
 import { writeAutomation } from './save-automation.ts'
 import { nextRun } from './schedule.ts'
+
+const versionOf = ({ id, revision }: AutomationRow) => ({ id, versionId: String(revision) })
 
 export const planAutomation = agentTool({
   name: 'plan_automation',
@@ -48,17 +51,19 @@ export const planAutomation = agentTool({
       conversation.id,
       name,
     )
-    if (known && known.revision > 1)
+    if (known && known.revision > 1 && !knows(store, conversation, versionOf(known)))
       throw new Refusal(
         'CONFLICT',
         `“${name}” is there already, and the founder changes it under Automations. Tell them what should be otherwise.`,
       )
-    const { id } = writeAutomation(store, touch, workspaceId, {
-      known: known ? { ...known, revision: 0 } : null,
+    const saved = writeAutomation(store, touch, workspaceId, {
+      known: known ?? null,
       config,
       enabled: false,
       issues: false,
     })
+    const { id } = saved
+    rememberLeft(store, conversation, versionOf(saved))
     addLink(store, conversation, { kind: 'automation', ref: id, title: name })
     addEvent(store, conversation, {
       type: 'automation',

@@ -3,7 +3,7 @@ import { Refusal } from '../refusal.ts'
 import type { Store } from '../store/store.ts'
 
 interface Changed {
-  /** The document or video. */
+  /** The document, the video or whatever else it is. */
   id: string
   /** The version that stands now. */
   versionId: string
@@ -17,7 +17,7 @@ export const knows = (
   store: Store,
   conversation: { id: string },
   { id, versionId }: Changed,
-  named: string | undefined,
+  named?: string,
 ) => (named ?? leftAt(store, conversation, id)) === versionId
 
 /** `instead` tells it what to do when there is a newer one. */

@@ -145,8 +145,13 @@ const ROADS: Record<LinkKind, () => Promise<Road>> = {
     const sessionId = await start()
     const weekly = { name: 'Tea letter', guidance: 'Write it.', schedule: '0 8 * * 1' }
     const { automationId } = await use<{ automationId: string }>(sessionId, 'plan_automation', weekly)
-    // What it prepares better is no second one.
-    expect(await use(sessionId, 'plan_automation', weekly)).toEqual({ automationId })
+    // What it prepares better is no second one, nor what the founder has open.
+    const opened = (await at.founder.listAutomations(own)).automations.find(({ id }) => id === automationId)!
+    for (const guidance of ['Write it short.', 'Write it shorter.'])
+      expect(await use(sessionId, 'plan_automation', { ...weekly, guidance })).toEqual({ automationId })
+    const { config, revision: expectedRevision } = opened
+    const stale = { ...own, id: automationId, expectedRevision, config, enabled: true }
+    await expect(at.founder.saveAutomation(stale)).rejects.toThrow('changed since you opened it')
     const { setup } = await room(sessionId)
     expect(setup).toMatchObject([{ kind: 'automation', name: 'Tea letter', enabled: false }])
     const { changes } = at.services.store

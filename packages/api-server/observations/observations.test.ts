@@ -763,11 +763,15 @@ it('belongs to the initiative whose agent prepared it, and starts when the found
   await expect(at.founder.checkObservation({ ...own, id })).rejects.toThrow(/hasn’t started/)
   const observation = { ...config.observation, status: 'active' as const }
   const started = { ...config, observation, ours: 'kept' }
-  await at.founder.saveObservation({ ...own, id, expectedRevision: 1, config: started })
+  const start = (expectedRevision: number) =>
+    at.founder.saveObservation({ ...own, id, expectedRevision, config: started })
+  // Opened before it was prepared better.
+  await expect(start(1)).rejects.toThrow('changed since you opened it')
+  await start(2)
   expect(await setup()).toMatchObject([{ status: 'active' }])
   expect((await read(id)).config).toMatchObject({
     ours: 'kept',
-    observation: { revision: 2, startedAt: '2026-03-09T00:00:00.000Z' },
+    observation: { revision: 3, startedAt: '2026-03-09T00:00:00.000Z' },
   })
   await expect(plan('Did it help much?')).rejects.toThrow('the founder changes it under Observe')
 })

@@ -11,6 +11,7 @@ import { timezoneOf } from '../account/clock.ts'
 import type { AutomationRow } from '../automations/automation.ts'
 import { addEvent } from '../conversations/events.ts'
 import { agentTool } from '../host-tools/agent-tool.ts'
+import { knows, rememberLeft } from '../host-tools/known-version.ts'
 import { metricSource } from '../insights/metric-source.ts'
 import { notFound, Refusal } from '../refusal.ts'
 import { MISSION, observationOf } from './observation.ts'
@@ -57,7 +58,7 @@ export const planObservation = agentTool({
   input: plan,
   run({ services: { store }, touch, conversation }, { name, question, everyDays, measures, ...rest }) {
     const workspaceId = conversation.workspace_id
-    const known = metricSource(store, workspaceId)?.metrics ?? []
+    const metrics = metricSource(store, workspaceId)?.metrics ?? []
     const { engine, model } = conversation
     const timezone = timezoneOf(store, workspaceId)
     const config = newObservation(
@@ -69,7 +70,7 @@ export const planObservation = agentTool({
         startedAt: rest.startsOn ? startOfDay(rest.startsOn, timezone).toISOString() : null,
         decideBy: rest.decideBy ?? null,
         measures: measures.map(({ label, metricId = null, days, target, ...measure }) => {
-          const metric = known.find(one => one.id === metricId)
+          const metric = metrics.find(one => one.id === metricId)
           if (metricId && !metric) throw notFound('metric')
           return newMeasure(label, {
             ...measure,
@@ -86,12 +87,17 @@ export const planObservation = agentTool({
       .all<AutomationRow>(`SELECT * FROM automations WHERE ${MISSION} = ?`, conversation.id)
       .find(row => observationOf(row).name === name && observationOf(row).observation.status !== 'ended')
     const seen = earlier && observationOf(earlier).observation
-    if (seen && (seen.status !== 'planned' || seen.revision > 1))
+    const revision = seen?.revision ?? 0
+    const isChanged =
+      revision > 1 && !knows(store, conversation, { id: earlier!.id, versionId: String(revision) })
+    if (seen && (seen.status !== 'planned' || isChanged))
       throw new Refusal(
         'CONFLICT',
         `“${name}” is there already, and the founder changes it under Observe. Tell them what should be otherwise.`,
       )
-    const id = writeObservation(store, touch, workspaceId, { known: earlier ?? null, earlier: null, config })
+    const known = { known: earlier ?? null, earlier: null, revision }
+    const id = writeObservation(store, touch, workspaceId, { ...known, config })
+    rememberLeft(store, conversation, { id, versionId: String(revision + 1) })
     addEvent(store, conversation, {
       type: 'observation',
       title: `Prepared the observation ${name}`,

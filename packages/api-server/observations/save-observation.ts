@@ -66,7 +66,9 @@ export const startOfToday = (store: Store, timezone: string) =>
 
 interface Saved {
   known: AutomationRow | null
+  /** What the change starts from; none where it is prepared anew, of which nothing has to stay. */
   earlier: ObservationConfig | null
+  revision?: number
   config: ObservationConfig
 }
 
@@ -74,7 +76,7 @@ export function writeObservation(
   store: Store,
   touch: Touch,
   workspaceId: string,
-  { known, earlier, config }: Saved,
+  { known, earlier, revision = earlier?.observation.revision ?? 0, config }: Saved,
 ): string {
   requireNextStatus(earlier, config)
   const { observation } = config
@@ -100,7 +102,7 @@ export function writeObservation(
         ...observation,
         startedAt: isActive ? (observation.startedAt ?? today) : isUndated ? null : observation.startedAt,
         promises: promisesOf(store, observation.missionId),
-        revision: (earlier?.observation.revision ?? 0) + 1,
+        revision: revision + 1,
       },
     }),
     enabled: isActive ? 1 : 0,
