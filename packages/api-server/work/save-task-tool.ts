@@ -98,7 +98,7 @@ const writesOver = (earlier: WorkDocument, fields: Partial<WorkDocument>) =>
 type Evidence = WorkDocument['evidence']
 
 /** What the founder or another agent put there stays; the same thing under another label is one. */
-const withAdded = (earlier: Evidence, added: Evidence): Evidence => [
+export const withAdded = (earlier: Evidence, added: Evidence): Evidence => [
   ...earlier.filter(one => !added.some(({ kind, ref }) => kind === one.kind && ref === one.ref)),
   ...added,
 ]

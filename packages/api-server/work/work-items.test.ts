@@ -132,9 +132,15 @@ it('lets an agent frame a goal and move it along, but not call it done without a
     goal: { state: 'planned', nextStep: 'Ask ten boaters', proposedBy: 'agent', kept: false },
   })
   expect(await refused(told({ goalId, state: 'done' }))).toMatch(/completionSummary/)
-  await told({ goalId, state: 'done', completionSummary: 'Nine of ten.' })
+  const before = await goalOf(goalId)
+  const link = (ref: string) => ({ kind: 'url' as const, label: 'Shows it', ref })
+  const mine = [link('https://mine.example')]
+  await save(goalId, before.revision, { ...before, evidence: mine })
+  const theirs = [link('https://theirs.example')]
+  await told({ goalId, state: 'done', completionSummary: 'Nine of ten.', evidence: theirs })
   expect(await goalOf(goalId)).toMatchObject({
     status: 'done',
+    evidence: [...mine, ...theirs],
     goal: { state: 'done', nextStep: 'Ask ten boaters' },
   })
   const { id } = await create({ title: 'A task' })

@@ -8,11 +8,12 @@ export const conversationGoals: GivenSource = (store, { id }) => {
     .map(workItem)
     .filter(({ document }) => document.goal && !document.archived)
   if (goals.length === 0) return null
-  const lines = goals.map(({ id, document: { title, outcome, goal } }) =>
+  const lines = goals.map(({ id, document: { title, outcome, goal, completionSummary } }) =>
     [
       `- ${title} (${id}): ${goal!.state.replace('_', ' ')}`,
       outcome && `  Wanted: ${outcome}`,
       goal!.nextStep && `  Next: ${goal!.nextStep}`,
+      completionSummary && `  Result: ${completionSummary}`,
     ]
       .filter(Boolean)
       .join('\n'),
