@@ -1,4 +1,5 @@
-import { oneLine } from '@quorvane/operating-contracts'
+import { clockText, offsetAt, oneLine } from '@quorvane/operating-contracts'
+import { z } from 'zod'
 
 /** The beginning of a text, never with half an emoji at its end: makers of agents refuse such texts. */
 export const cut = (text: string, longest: number) => text.slice(0, longest).replace(/[\ud800-\udbff]$/, '')
@@ -51,3 +52,20 @@ export const localTime = (at: string, timeZone: string) =>
     hour: '2-digit',
     minute: '2-digit',
   })
+
+const IN_UTC = z.iso.datetime()
+
+/**
+ * What agents read, with each instant in it by someone's own clock. In UTC, a letter of Tuesday evening in California is one
+ * of Wednesday, and its “tomorrow” would be Thursday.
+ */
+export function byClock<Value>(value: Value, timeZone: string): Value
+export function byClock(value: unknown, timeZone: string): unknown {
+  if (typeof value === 'string') {
+    const isInstant = value.endsWith('Z') && IN_UTC.safeParse(value).success
+    return isInstant && offsetAt(Date.parse(value), timeZone) ? clockText(new Date(value), timeZone) : value
+  }
+  if (Array.isArray(value)) return value.map(one => byClock(one, timeZone))
+  if (typeof value !== 'object' || value === null) return value
+  return Object.fromEntries(Object.entries(value).map(([name, one]) => [name, byClock(one, timeZone)]))
+}

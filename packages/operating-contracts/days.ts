@@ -74,6 +74,11 @@ export function zonedInstant(day: string, time: string, zone: string): string {
   return clock + offsetText(Date.parse(clock + first), zone)
 }
 
+/** An instant as a zone's clocks show it, to the second: "2026-03-03T20:15:00-05:00". */
+export const clockText = (at: Date, zone: string) =>
+  new Date(at.getTime() + offsetAt(at.getTime(), zone)).toISOString().slice(0, 19) +
+  offsetText(at.getTime(), zone)
+
 /** When the clocks of another zone show what those of the first did at an instant. */
 export const sameClockIn = (at: Date, from: string, to: string) =>
   new Date(at.getTime() + offsetAt(at.getTime(), from) - offsetAt(at.getTime(), to))

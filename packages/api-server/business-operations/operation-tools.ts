@@ -31,6 +31,7 @@ export const prepareOperationTool = agentTool({
     'Check the arguments of a business operation and read the record that it would change, as it is now. Changes nothing. Compare the record with what you know before you propose, and with “earlier”: the last proposals for the same record, also of other operations, with what became of each. A customer who writes twice is not owed twice.',
   // It keeps a review that nobody sees until it is proposed.
   readOnly: true,
+  isOutside: true,
   input: preparationInput,
   async run({ services, conversation }, input) {
     const { preparationId, document } = await prepareOperation(services, conversation.workspace_id, input)

@@ -4,7 +4,7 @@ import { nameOf } from '../conversations/conversation.ts'
 import { isSameAddress } from '../integrations/gmail/email-address.ts'
 import { leadsOf } from '../sales/sales.ts'
 import type { Store } from '../store/store.ts'
-import { localTime } from '../text.ts'
+import { byClock, localTime } from '../text.ts'
 import type { GivenSource } from '../turns/given/given-source.ts'
 import { sourcesOf } from '../turns/receipt.ts'
 import type { RunRow } from '../turns/run.ts'
@@ -92,8 +92,9 @@ export const caseSituation: GivenSource = (store, conversation) => {
   const work = workOnCases(store, row)
   const said = conversationOfCase(store, caseId)
   const messages = messagesOfCase(store, caseId)
+  const known = { title, customer, customerName, topic, ...work, ...said, ...answered }
   return {
-    text: `${lines.filter(Boolean).join('\n')}\n${JSON.stringify({ title, customer, customerName, topic, ...work, ...said, ...answered })}`,
+    text: `${lines.filter(Boolean).join('\n')}\n${JSON.stringify(byClock(known, timezoneOf(store, row.workspace_id)))}`,
     sources: [
       {
         kind: 'support_case',

@@ -105,6 +105,25 @@ it('lists what waits for an answer, and finds words in what was said', async () 
   expect(await titles({ limit: 1, cursor: first.nextCursor })).not.toEqual(first.items.map(one => one.title))
 })
 
+it('tells agents by the founder’s clock when a customer wrote', async () => {
+  const { services, founder, workspace, close } = await founderAtWork()
+  onTestFinished(close)
+  const { store } = services
+  await founder.updateAccountTimezone({ timezone: 'America/Los_Angeles' })
+  const content = 'Can somebody come tomorrow?'
+  const messages = [{ author: 'customer', content, at: '2026-03-04T01:30:00Z' }]
+  const letter = { title: 'A leak', customerRef: 'Åsa', topic: '', messages }
+  const caseId = store.write(touch => receiveCase(store, touch, workspace.id, letter))
+  beginDueRuns(store)
+  const executionId = (await founder.getCase({ caseId })).investigation!.href!.split('/').at(-1)!
+  const { turn } = await founder.claimRunnerWork({ executionId, deviceId: 'sample' })
+  const read = { callId: 'read', name: 'read_cases', input: { caseId } }
+  const { answer } = await founder.callRunnerTool({ executionId, ...read })
+  const told = JSON.stringify({ author: 'customer', at: '2026-03-03T17:30:00-08:00', content })
+  expect(turn!.situation).toContain(told)
+  expect(JSON.stringify(answer)).toContain(told)
+})
+
 it('tells agents first of the cases in which somebody wrote last', async () => {
   const other = await founderAtWork()
   onTestFinished(() => other.close())

@@ -1,9 +1,11 @@
 // What an agent can do in Quorvane itself. A tool lives in the domain that it works on, in a file of its own. The rooms
 // whose agents have it name it; `company-tools.ts` lists what most of them share.
 import type { z } from 'zod'
+import { timezoneOf } from '../account/clock.ts'
 import type { Services } from '../context.ts'
 import type { ConversationRow } from '../conversations/conversation.ts'
 import type { Touch } from '../store/store.ts'
+import { byClock } from '../text.ts'
 import type { RunRow } from '../turns/run.ts'
 import { inPages, type Page, pageInput } from './pages.ts'
 
@@ -33,6 +35,8 @@ interface Changing<Input extends z.ZodType> extends Described<Input> {
 interface Reading<Input extends z.ZodType, Given = z.output<Input>> extends Described<Input> {
   /** Changes nothing, so it may take its time, and a repeated call simply reads again. */
   readOnly: true
+  /** It answers with another system's records, whose times that one may compare as it wrote them. */
+  isOutside?: true
   /** The answer may be of any length: it goes out in pages. */
   run(use: ToolUse, input: Given): unknown
 }
@@ -49,6 +53,9 @@ export const agentTool = <Input extends z.ZodObject>(tool: Changing<Input> | InP
 const readingInPages = <Input extends z.ZodObject>(tool: InPages<Input>) => ({
   ...tool,
   input: tool.input.extend(pageInput.shape),
-  run: async (use: ToolUse, input: z.output<Input> & Page) =>
-    inPages(await tool.run(use, input), input.offset),
+  async run(use: ToolUse, input: z.output<Input> & Page) {
+    const answer = await tool.run(use, input)
+    const timezone = timezoneOf(use.services.store, use.conversation.workspace_id)
+    return inPages(tool.isOutside ? answer : byClock(answer, timezone), input.offset)
+  },
 })

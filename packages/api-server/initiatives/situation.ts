@@ -58,7 +58,7 @@ export const initiativeSituation: GivenSource = (store, conversation) => {
     ),
     list(
       'Prepared to go on by itself',
-      setupItems(store, id).map(item => `${item.name} (${item.kind}): ${standing(store, item)}`),
+      setupItems(store, id).map(item => `${item.name} (${item.kind}): ${standing(store, item, clock)}`),
     ),
     list('Documents of this initiative', documentsOf(store, id)),
     ...linkedRecords(store, id),
@@ -88,7 +88,7 @@ function linkedRecords(store: Store, id: string): string[] {
 }
 
 /** What was prepared here does nothing before the founder starts it, and is no longer watched once it ended. */
-function standing(store: Store, { id, kind, enabled, status }: SetupItem) {
+function standing(store: Store, { id, kind, enabled, status }: SetupItem, clock: (at: string) => string) {
   if (kind === 'automation') return enabled ? 'on' : 'off; only the founder turns it on'
   if (status === 'planned') return 'not started; nothing is read before the founder starts it'
   const [check] = latestChecks(store, id, 1)
@@ -97,7 +97,7 @@ function standing(store: Store, { id, kind, enabled, status }: SetupItem) {
   ).observation
   return [
     status,
-    check ? `last found ${check.checkedAt.slice(0, 10)}: ${check.headline}` : 'no check yet',
+    check ? `last found ${clock(check.checkedAt)}: ${check.headline}` : 'no check yet',
     closingNote && `the founder’s closing note: ${cut(closingNote, 1000)}`,
   ]
     .filter(Boolean)

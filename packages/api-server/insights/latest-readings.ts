@@ -1,11 +1,4 @@
-import {
-  insightDayCount,
-  insightPeriodDates,
-  inWholeUnits,
-  sameClockIn,
-  zonedInstant,
-} from '@quorvane/operating-contracts'
-import { z } from 'zod'
+import { insightDayCount, insightPeriodDates, inWholeUnits } from '@quorvane/operating-contracts'
 import { timezoneOf } from '../account/clock.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
@@ -33,7 +26,7 @@ export const pinnedMetrics = (store: Store, workspaceId: string): string[] =>
  * put numbers on record pushes none of those away, which the founder is used to see there; nor does what nobody had looked
  * at before all of it was read every day.
  */
-function latestReadings(store: Store, workspaceId: string): LatestReading[] {
+export function latestReadings(store: Store, workspaceId: string): LatestReading[] {
   const pinned = pinnedMetrics(store, workspaceId)
   const later = store
     .all<{ id: string }>(
@@ -48,24 +41,6 @@ function latestReadings(store: Store, workspaceId: string): LatestReading[] {
   const all = [...connected(store, workspaceId), ...recorded(store, workspaceId)]
   return all.sort((one, other) => placeOf(one) - placeOf(other))
 }
-
-/**
- * For agents, by the founder's clock: a number of the evening in New York is one of the next day in UTC. A tool server may
- * name its time otherwise, as by the day alone.
- */
-export function toldLatest(store: Store, workspaceId: string): LatestReading[] {
-  const timezone = timezoneOf(store, workspaceId)
-  const byClock = (at: string) => {
-    const [day = '', time = ''] = sameClockIn(new Date(at), timezone, 'UTC').toISOString().split('T')
-    return zonedInstant(day, time.slice(0, 5), timezone)
-  }
-  return latestReadings(store, workspaceId).map(reading => {
-    const { observedAt } = reading
-    return IN_UTC.safeParse(observedAt).success ? { ...reading, observedAt: byClock(observedAt) } : reading
-  })
-}
-
-const IN_UTC = z.iso.datetime()
 
 const earlier = (one: string, other: string) =>
   new Date(Math.min(Date.parse(one), Date.parse(other))).toISOString()

@@ -7,7 +7,7 @@ import {
 } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { agentTool } from '../host-tools/agent-tool.ts'
-import { toldLatest } from './latest-readings.ts'
+import { latestReadings } from './latest-readings.ts'
 import { metricSource, readMetrics } from './metric-source.ts'
 import { toldReadings } from './told-readings.ts'
 
@@ -32,6 +32,6 @@ export const readMetricsTool = agentTool({
       return { definitions, readings: toldReadings(definitions, result.readings, period) }
     }
     const source = metricSource(services.store, workspaceId)
-    return { metrics: source?.metrics ?? [], latest: toldLatest(services.store, workspaceId) }
+    return { metrics: source?.metrics ?? [], latest: latestReadings(services.store, workspaceId) }
   },
 })

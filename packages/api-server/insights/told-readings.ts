@@ -11,7 +11,7 @@ import {
   type MetricReading,
   type SmallestUnits,
 } from '@quorvane/operating-contracts'
-import { localTime } from '../text.ts'
+import { byClock, localTime } from '../text.ts'
 import type { InsightSnapshot } from './records.ts'
 
 export function toldReading(definition: MetricDefinition, reading: MetricReading, timezone: string) {
@@ -31,6 +31,7 @@ export function toldReading(definition: MetricDefinition, reading: MetricReading
   return {
     ...reading,
     value: whole(value),
+    asOf: byClock(reading.asOf, timezone),
     series: points(series),
     ...(comparison && {
       comparison: {
@@ -80,7 +81,7 @@ export const toldSnapshot = ({ source, query, definitions, result }: InsightSnap
     source: source.label,
     period: `${insightPeriodLabel(query.period)} (${query.period.timezone})`,
     population: filterLabels(query.filters).join(', ') || 'everyone',
-    generatedAt: result.generatedAt,
+    generatedAt: byClock(result.generatedAt, query.period.timezone),
     definitions,
     readings: toldReadings(definitions, result.readings, query.period),
   })

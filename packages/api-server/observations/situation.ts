@@ -10,7 +10,7 @@ import { promptNews } from '../notifications/prompt-news.ts'
 import { toldVerdict } from '../outcomes/outcomes.ts'
 import type { JsonObject } from '../records.ts'
 import type { Store } from '../store/store.ts'
-import { shortened } from '../text.ts'
+import { byClock, shortened } from '../text.ts'
 import type { GivenSource } from '../turns/given/given-source.ts'
 import { promisesOf } from './contract-signals.ts'
 import { activeMeasures, latestChecks } from './next-check.ts'
@@ -33,11 +33,12 @@ export const observationSituation: GivenSource = (store, { id }) => {
   const earlier = latestChecks(store, check.automation_id, 5).filter(one => one.runId !== check.run_id)
   const others = check.kind === 'exploratory' ? [] : notRead(store, check, config)
   const asked = openQuestions(store, id)
+  const clock = (at: string) => byClock(at, config.timezone)
   const text = [
-    `# This check\nNow: ${store.now().toISOString()} (${config.timezone})`,
+    `# This check\nNow: ${clock(store.now().toISOString())} (${config.timezone})`,
     // What failed or stood then may be otherwise by now.
     check.record &&
-      `It was read on ${checkOf(check).checkedAt}, and nothing of it since then: the founder reads anew with “Check now”.`,
+      `It was read on ${clock(checkOf(check).checkedAt)}, and nothing of it since then: the founder reads anew with “Check now”.`,
     check.kind === 'exploratory' && 'The founder asks about other dates than usual. Judge only those.',
     successCriteria && `Success: ${successCriteria}`,
     // Founders choose it so that nothing before it is taken for an effect.

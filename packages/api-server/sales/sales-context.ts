@@ -1,7 +1,9 @@
 import type { SalesAudience, SalesLead } from '@quorvane/operating-contracts'
+import { timezoneOf } from '../account/clock.ts'
 import { automationOf, configOf } from '../automations/automation.ts'
 import type { ConversationRow } from '../conversations/conversation.ts'
 import type { Store } from '../store/store.ts'
+import { byClock } from '../text.ts'
 import type { Given, GivenSource } from '../turns/given/given-source.ts'
 import { readableRecord } from './said-in-cases.ts'
 import { audiencesOf, leadsOf } from './sales.ts'
@@ -41,7 +43,7 @@ export const salesContext: GivenSource = (store, conversation) => {
     })
   return {
     text: [
-      `# Sales context: the ${row.kind} “${document.title}” (${row.id})\n${JSON.stringify(readableRecord(store, row))}`,
+      `# Sales context: the ${row.kind} “${document.title}” (${row.id})\n${JSON.stringify(byClock(readableRecord(store, row), timezoneOf(store, workspace_id)))}`,
       known.length > 0 && `Its leads on record already:\n${known.join('\n')}`,
       // Who is found may have another address, and a name that is written otherwise.
       known.length < leads.length &&
