@@ -11,6 +11,7 @@ import { wellFormed } from '../text.ts'
 import { signedIn } from '../trpc.ts'
 import type { RunRow } from '../turns/run.ts'
 import { touchConversation } from '../turns/touch-conversation.ts'
+import { withoutEmptyIds } from './empty-ids.ts'
 
 export interface HostToolCall {
   /** The agent tool's own id for the call. */
@@ -35,7 +36,7 @@ export async function callHostTool(
   const { run, conversation } = use()
   const tool = roomOf(conversation.kind).tools.find(tool => tool.name === name)
   if (!tool) throw new Refusal('NOT_FOUND', `There is no tool “${name}” in this conversation.`)
-  const checkedInput = checked(tool.input, input, faultOf)
+  const checkedInput = checked(tool.input, withoutEmptyIds(tool.input, input), faultOf)
   if (tool.readOnly) return (await tool.run(use(), checkedInput)) ?? null
   await tool.check?.(use(), checkedInput)
   return store.write(touch =>
