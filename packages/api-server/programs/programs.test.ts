@@ -612,11 +612,14 @@ it('begins anew with the corrected film where a post of the earlier one was canc
   const friday = { kind: 'at' as const, at: new Date(clock + 4 * DAY).toISOString(), timezone: 'UTC' }
   const written = await wrote(first, friday)
   await decide(written, 'approve')
+  clock += 1000
   const second = await corrected(run!.id)
   const media = async () =>
     (await posts()).find(post => post.id === written.id)!.intent.media.map(({ mediaId }) => mediaId)
   expect(await media()).toEqual([first])
-  const { revision } = await at.founder.getSocialPost({ ...own, postId: written.id })
+  const { revision, filmSince } = await at.founder.getSocialPost({ ...own, postId: written.id })
+  // Whoever changes it instead goes on with that one, too.
+  expect(filmSince).toBe(second)
   await at.founder.cancelSocialPost({ ...own, postId: written.id, expectedRevision: revision })
   expect(await media()).toEqual([second])
   // It still tells what it would have shown.

@@ -5,7 +5,7 @@ import { Refusal } from '../refusal.ts'
 import { requireCurrent, seenRevision } from '../store/current.ts'
 import { idOf, madeId } from '../store/record-id.ts'
 import { inWorkspace } from '../trpc.ts'
-import { isPostedSince, latestFilms } from './film-posts.ts'
+import { filmSince, isPostedSince } from './film-posts.ts'
 import { summaryOf } from './network-post.ts'
 import {
   actionOfPost,
@@ -83,24 +83,13 @@ export const retrySocialPost = ofPost.mutation(async ({ ctx, input }): Promise<v
     if (!retryableUntil || retryableUntil <= store.now().toISOString())
       throw new Refusal('CONFLICT', 'This post can’t be published again. Propose it anew.')
     const action = actionOfPost(store, row)
-    const filmId = intent.media[0]?.mediaId
     const missing = deliveriesOf(row).filter(isMissing)
     if (isPostedSince(store, row, intent))
       throw new Refusal(
         'CONFLICT',
         'A later post already brings this film there. Write a new one for where it is still missing.',
       )
-    const latest = filmId && latestFilms(store, workspace.id, [filmId]).get(filmId)
-    // Whoever approved the earlier one when the other was there wanted it so, unless they chose an older cut since.
-    const isChanged =
-      latest &&
-      store.get(
-        `SELECT 1 FROM media WHERE id = ? AND created_at NOT BETWEEN (SELECT created_at FROM media WHERE id = ?) AND ?`,
-        latest,
-        filmId,
-        action.decided_at,
-      )
-    if (isChanged)
+    if (filmSince(store, row, intent))
       throw new Refusal(
         'CONFLICT',
         'The film was changed since, and this would publish the earlier one. Post the new film instead.',

@@ -4,7 +4,7 @@ import { correctedCuts } from '../productions/renders.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
-import { deliveriesOf, dueAtOf, isMissing, type PostRow, postRecord } from './post.ts'
+import { actionOfPost, deliveriesOf, dueAtOf, isMissing, type PostRow, postRecord } from './post.ts'
 import type { PostStatus, SocialPost } from './records.ts'
 
 const GONE: PostStatus[] = ['failed', 'expired', 'cancelled']
@@ -66,6 +66,24 @@ export function latestFilms(store: Store, workspaceId: string, films: string[]):
     ...correctedCuts(store, workspaceId, films),
     ...inSeries.map(({ mediaId, latest }) => [mediaId, latest] as const),
   ])
+}
+
+/**
+ * The film that took the place of a post's own since that was approved. Whoever approved the earlier one when the other
+ * was there wanted it so, unless they chose an older cut since.
+ */
+export function filmSince(store: Store, row: PostRow, { media }: PostIntent): string | undefined {
+  const film = media[0]?.mediaId
+  const latest = film && latestFilms(store, row.workspace_id, [film]).get(film)
+  const isSince =
+    latest &&
+    store.get(
+      `SELECT 1 FROM media WHERE id = ? AND created_at NOT BETWEEN (SELECT created_at FROM media WHERE id = ?) AND ?`,
+      latest,
+      film,
+      actionOfPost(store, row).decided_at,
+    )
+  return isSince ? latest : undefined
 }
 
 export const listFilmPosts = inWorkspace

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
-import { latestFilms, shownPost } from './film-posts.ts'
+import { filmSince, latestFilms, shownPost } from './film-posts.ts'
 import { findPost, postsOf } from './post.ts'
 import type { SocialPost } from './records.ts'
 
@@ -35,6 +35,9 @@ function withLatestFilms(store: Store, workspaceId: string, posts: SocialPost[])
 
 export const getSocialPost = inWorkspace
   .input(z.object({ postId: idOf('social_posts') }))
-  .query(({ ctx: { store, workspace }, input }) =>
-    shownPost(store, findPost(store, workspace.id, input.postId)),
-  )
+  .query(({ ctx: { store, workspace }, input }): SocialPost & { filmSince?: string } => {
+    const row = findPost(store, workspace.id, input.postId)
+    const post = shownPost(store, row)
+    const film = filmSince(store, row, post.intent)
+    return { ...post, ...(film && { filmSince: film }) }
+  })

@@ -108,7 +108,7 @@ test('a post that isn’t out yet is corrected with its words and its time, besi
     listSocialAccounts: ACCOUNTS,
     listSocialPosts: { posts: [post], timezone: 'Europe/Berlin' },
     listSocialResults: { rows: [], note: null },
-    getSocialPost: post,
+    getSocialPost: { ...post, filmSince: 'corrected' },
     listCreativeLibrary: { connected: false, models: [], assets: [], generations: [] },
     listMissionBoard: [],
     listDecisionQueue: [],
@@ -131,7 +131,11 @@ test('a post that isn’t out yet is corrected with its words and its time, besi
   await user.click(await press('Propose'))
   expect(called('proposeSocialPost')[0]?.input).toMatchObject({
     insteadOf: 'post-1',
-    draft: { text: 'The season opens.', time: { at: '2099-03-12T09:10:00+01:00' } },
+    draft: {
+      text: 'The season opens.',
+      media: [{ mediaId: 'corrected' }],
+      time: { at: '2099-03-12T09:10:00+01:00' },
+    },
   })
 })
 

@@ -74,13 +74,19 @@ export function draftFromRun(
 /** Given for one post alone. */
 const CONSENTS = ['contentPreviewConfirmed', 'expressConsentGiven']
 
-/** What an earlier post said; at its time, too, while that is ahead. */
+interface EarlierPost extends Pick<SocialPost, 'intent' | 'missionId' | 'scheduledAt'> {
+  /** What took the place of its film since it was approved. */
+  filmSince?: string
+}
+
+/** What an earlier post said, with its film as it is by now; at its time, too, while that is ahead. */
 export function draftFromPost(
-  { intent, missionId, scheduledAt }: Pick<SocialPost, 'intent' | 'missionId' | 'scheduledAt'>,
+  { intent, missionId, scheduledAt, filmSince }: EarlierPost,
   now: number,
   zone: string,
 ): PostDraft {
-  const { text, media, destinations } = intent
+  const { text, destinations } = intent
+  const media: PostDraft['media'] = filmSince ? [{ mediaId: filmSince, kind: 'video' }] : intent.media
   const again = destinations.map(({ accountId, caption, settings }) => {
     const kept = Object.entries(settings).map(([name, value]) => [name, !CONSENTS.includes(name) && value])
     return [accountId, { caption: caption === text ? null : caption, settings: Object.fromEntries(kept) }]
