@@ -1,9 +1,9 @@
 import { caseSituation } from '../cases/case-situation.ts'
-import { caseOf, isOfClosedCase, reportedIn, touchCaseOf } from '../cases/investigation.ts'
+import { caseOf, isOfClosedCase, isSupport, reportedIn, touchCaseOf } from '../cases/investigation.ts'
 import { reportCase } from '../cases/report-case-tool.ts'
 import { COMPANY_TOOLS } from '../company-tools.ts'
 import type { ConversationRow } from '../conversations/conversation.ts'
-import type { Room } from '../conversations/room.ts'
+import type { Room, WayOn } from '../conversations/room.ts'
 import { leavesWork } from '../decisions/goes-on-from.ts'
 import { metricsContext } from '../insights/metrics-context.ts'
 import { recordReading } from '../insights/record-reading-tool.ts'
@@ -65,10 +65,19 @@ export const automationRoom: Room = {
     again: 'Send a message to go on.',
     withOtherModel: 'Choose another model for this agent under Automations, then send a message.',
   },
+  // Home leads from there to the case, where the only message box is that to the customer.
+  ownWayOn: (store, conversation) =>
+    isSupport(store, conversation) && caseOf(store, conversation) ? IN_CASE : null,
   ended: (store, conversation, run, end) => ({
     quiet: restAfter(store, conversation, run, end),
     route: end.status === 'Completed' ? resultOf(store, conversation, run) : undefined,
   }),
+}
+
+const IN_CASE: WayOn = {
+  again: 'Press “Retry investigation” in the case, or send the agent a message.',
+  withOtherModel:
+    'Choose another model for this agent under Automations, then press “Retry investigation” in the case.',
 }
 
 /** Where the founder reads what came of a run, when that isn't the run itself. */

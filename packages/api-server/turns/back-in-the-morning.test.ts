@@ -197,7 +197,8 @@ it.each<[string, keyof typeof begin, (sessionId: string) => unknown]>([
   await new Promise(resolve => setTimeout(resolve, 50))
   expect(back.turns.filter(turn => turn.sessionId === sessionId)).toEqual([])
   const run = store().get('SELECT error FROM runs WHERE conversation_id = ?', sessionId)
-  expect(run).toMatchObject({ error: expect.stringContaining('Send a message to go on') })
+  const way = began === 'look' ? 'Press “Retry investigation” in the case' : 'Send a message to go on'
+  expect(run).toMatchObject({ error: expect.stringContaining(way) })
 })
 
 it('takes up a few of many at a time', async () => {

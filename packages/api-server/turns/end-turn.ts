@@ -8,7 +8,7 @@ import { resumes } from './resume-turns.ts'
 import { DEVICE_GONE, type RunRow, type TurnEnd } from './run.ts'
 import { COMMAND, hasWaitingAnswer, hasWaitingWords, mayBegin, startTurn } from './speak.ts'
 import { touchConversation } from './touch-conversation.ts'
-import { byItself, withWayOn } from './way-on.ts'
+import { byItself, withWayOnIn } from './way-on.ts'
 
 const KIND = {
   Completed: 'run_finished',
@@ -32,7 +32,12 @@ export function endTurn(store: Store, touch: Touch, runId: string, told: TurnEnd
   const goesOnLater =
     end.status === 'Failed' && end.reason === DEVICE_GONE && !isCommand && resumes(store, conversation)
   const hasBegun = run.device_id !== null
-  const error = end.status !== 'Failed' ? null : goesOnLater ? byItself(end, hasBegun) : withWayOn(room, end)
+  const error =
+    end.status !== 'Failed'
+      ? null
+      : goesOnLater
+        ? byItself(end, hasBegun)
+        : withWayOnIn(store, conversation, end)
   const reason =
     end.status === 'Stopped' ? `stopped by ${end.by}` : end.status === 'Failed' ? (end.reason ?? null) : null
   store.run(

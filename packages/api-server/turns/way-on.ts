@@ -1,5 +1,7 @@
 // Devices say what happened. What the founder can do then differs from room to room.
-import type { Room, WayOn } from '../conversations/room.ts'
+import type { ConversationRow } from '../conversations/conversation.ts'
+import { type Room, roomOf, type WayOn } from '../conversations/room.ts'
+import type { Store } from '../store/store.ts'
 import { FOLDER_GONE, type TurnEnd } from './run.ts'
 
 /** Of a room in which the founder writes to the agent and chooses its model. */
@@ -16,8 +18,14 @@ export const byItself = ({ error, isOffline }: Failed, hasBegun: boolean) =>
     ? 'Quorvane was closed on the machine that works on this. Once it is open there, all goes on by itself, a few at a time.'
     : `${error} It then begins by itself.`
 
+export function withWayOnIn(store: Store, conversation: ConversationRow, failed: Failed) {
+  const room = roomOf(conversation.kind)
+  const wayOn = room.ownWayOn?.(store, conversation)
+  return withWayOn(wayOn ? { wayOn } : room, failed)
+}
+
 export function withWayOn(
-  { wayOn = BY_MESSAGE }: Room,
+  { wayOn = BY_MESSAGE }: Pick<Room, 'wayOn'>,
   { error, reason, needsSetUp, needsOtherModel }: Failed,
 ) {
   // A message alone would fail again: the error says what comes first.
