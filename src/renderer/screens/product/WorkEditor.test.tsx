@@ -79,6 +79,24 @@ test('edits outlive the editor; a newer version is compared, and keeping mine ov
   })
 })
 
+test('keeping my evidence drops none that was added meanwhile', async () => {
+  const evidence = (ref: string) => ({ kind: 'case' as const, label: ref, ref })
+  const first = open('/product/work-1', [workItem({ evidence: [evidence('Åsa')] })])
+  await titleField()
+  await first.user.type(screen.getByRole('textbox', { name: 'Evidence label' }), 'Photo')
+  await first.user.type(screen.getByRole('textbox', { name: 'Evidence reference' }), 'https://photo.example')
+  await first.user.click(screen.getByRole('button', { name: '+ Add evidence' }))
+  first.unmount()
+
+  const newer = workItem({ revision: 2, evidence: [evidence('Åsa'), evidence('Bo')] })
+  const { user, stored } = open('/product/work-1', [newer])
+  await user.click(await screen.findByRole('button', { name: 'Keep mine' }))
+  await user.click(save())
+  await expect.poll(() => stored.get('work-1')?.document.revision).toBe(3)
+  const refs = stored.get('work-1')?.document.evidence.map(({ ref }) => ref)
+  expect(refs).toEqual(['Åsa', 'https://photo.example', 'Bo'])
+})
+
 test('a refused save keeps the words and offers the newer version', async () => {
   const { user, stored } = open('/product/work-1', [workItem({ title: 'Map' })])
   await user.type(await titleField(), '!')

@@ -1,6 +1,7 @@
 import type { WorkItem } from '@quorvane/api-server'
 import { emptyWorkDocument, type WorkDocument, workDocument } from '@quorvane/operating-contracts'
 import { useState } from 'react'
+import { joinLists } from '../../data/drafts/join-lists.ts'
 import { ownDrafts, useTakeAlong } from '../../data/drafts/own-drafts.ts'
 import { recordDrafts, useRecordEditor } from '../../data/drafts/record-editor.ts'
 import { useWorkActions, useWorkItem } from '../../data/work-items.data.ts'
@@ -14,6 +15,9 @@ const drafts = recordDrafts<WorkDocument>('qv:work-draft', stored =>
 
 /** A piece of evidence that is being written down. */
 export const evidenceEntries = ownDrafts<WorkEvidence>('qv:work-evidence')
+
+const named = (evidence: readonly WorkEvidence[] = []) =>
+  evidence.map(one => ({ id: `${one.kind} ${one.ref}`, one }))
 
 interface Opened {
   /** Null for new work. */
@@ -42,6 +46,16 @@ export function useWorkEditor({ recordId, start, askedStatus }: Opened) {
     record,
     start,
     fallback: 'The work could not be saved.',
+    // A customer who joined meanwhile waits for it too, and what its Build left shows how far it is.
+    carry: (edits, from, newer) =>
+      edits.evidence
+        ? {
+            ...edits,
+            evidence: joinLists(named(edits.evidence), named(from.evidence), named(newer.evidence)).map(
+              ({ one }) => one,
+            ),
+          }
+        : edits,
     save: (document, requestId) =>
       save({
         ...(recordId ? { recordId, expectedRevision: document.revision } : { requestId }),
