@@ -128,7 +128,8 @@ it('asks in its initiative too, once, and the board counts what is shown', async
     ['of the initiative', undefined],
   ])
   const [row] = await client.listMissionBoard.query({ workspaceSlug })
-  expect(row).toMatchObject({ id: missionId, pendingPrompts: 2 })
+  // A Build that asks stands still.
+  expect(row).toMatchObject({ id: missionId, pendingPrompts: 2, runningBuilds: 0 })
   expect((await client.getBuildSession.query({ sessionId })).pendingPrompts).toHaveLength(1)
 })
 

@@ -54,7 +54,8 @@ export function missionBoard(store: Store, workspaceId: string): MissionSummary[
   const builds = count(
     store,
     `SELECT b.initiative_id AS id, count(*) AS count FROM runs r JOIN conversations b ON b.id = r.conversation_id
-     WHERE r.workspace_id = ? AND r.finished_at IS NULL AND b.initiative_id IS NOT NULL GROUP BY 1`,
+     WHERE r.workspace_id = ? AND r.finished_at IS NULL AND r.status <> 'AwaitingInput' AND b.initiative_id IS NOT NULL
+     GROUP BY 1`,
     workspaceId,
   )
   const prompts = count(
