@@ -1,10 +1,12 @@
 // How agents come to a business operation: they see what is registered, prepare one on one record, and ask the founder.
 import { fieldsToFill, type OperationPreparation, operationAction } from '@quorvane/operating-contracts'
 import { z } from 'zod'
+import { timezoneOf } from '../account/clock.ts'
 import type { ActionRow } from '../decisions/action-row.ts'
 import { agentTool } from '../host-tools/agent-tool.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
+import { byClock } from '../text.ts'
 import { operationRecord, operationsOf } from './operation.ts'
 import { preparationInput, prepareOperation } from './prepare-operation.ts'
 import { proposeOperation } from './propose-operation.ts'
@@ -60,7 +62,9 @@ const earlierProposals = (store: Store, workspaceId: string, { operationId, targ
     )
     .map(({ status, created_at, decided_at, payload }) => {
       const { definition, arguments: given } = JSON.parse(payload).preparation as OperationPreparation
-      return { operation: definition.contract.title, status, at: decided_at ?? created_at, arguments: given }
+      // As letters are told, which it is held against.
+      const at = byClock(decided_at ?? created_at, timezoneOf(store, workspaceId))
+      return { operation: definition.contract.title, status, at, arguments: given }
     })
 
 export const proposeOperationTool = agentTool({

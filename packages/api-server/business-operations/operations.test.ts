@@ -193,8 +193,10 @@ it('lets an agent ask for it in its conversation, and tells it what came of it',
   const told = await client.takeRunnerMessages.mutate({ executionId })
   expect(told.at(-1)!.content).toContain('The tool server made the change.')
   expect(await news()).toEqual([])
-  // Whoever is asked for the same again, in whichever talk, hears that it was done.
-  const done = { operation: CREDIT_MARINA.title, status: 'Executed', arguments: { cents: 250 } }
+  // Whoever is asked for the same again, in whichever talk, hears that it was done, and when by the clock of their letters.
+  await client.updateAccountTimezone.mutate({ timezone: 'Asia/Tokyo' })
+  const at = expect.stringMatching(/\+09:00$/)
+  const done = { operation: CREDIT_MARINA.title, status: 'Executed', at, arguments: { cents: 250 } }
   expect(await prepareWith({ cents: 250 })).toMatchObject({ earlier: [done] })
   // So does whoever would pay it back in another way.
   offerRefund()
