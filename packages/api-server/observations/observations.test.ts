@@ -78,9 +78,9 @@ async function check(id: string, measures: Measure[], more: Record<string, unkno
   await at.founder.checkObservation({ ...own, id })
   const { currentRun } = await read(id)
   const { turn } = await claim(currentRun!.id)
-  await use(currentRun!.id, 'report_check', found(measures, more))
+  const told = await use(currentRun!.id, 'report_check', found(measures, more))
   await finish(currentRun!.id)
-  return { runId: currentRun!.id, turn: turn! }
+  return { runId: currentRun!.id, turn: turn!, told }
 }
 
 it('stands in the brief with what its latest check found', async () => {
@@ -303,12 +303,13 @@ describe('a check', () => {
     await close()
   })
 
-  it('tells its agent the days as the company counts them, what the metric is, and whom it is about', async () => {
+  it('tells its agent days and times as the company counts them, what the metric is, and whom it is about', async () => {
     const { metricId } = await record([['2026-03-08', 25]])
     const measures = [measureOf({ metricId, window: { kind: 'rolling', days: 3 } })]
     const config = { ...observationOfMeasures(measures), timezone: 'Asia/Kolkata' }
     const { id } = await at.founder.saveObservation({ ...own, config })
-    const { turn } = await check(id, measures)
+    const { turn, told } = await check(id, measures)
+    expect(told).toEqual({ nextCheckAt: expect.stringMatching(/T09:00:00\+05:30$/) })
     expect(turn.situation).toContain('[["2026-03-08",25]]')
     expect(turn.situation).toContain('Berths paid for')
     const paid = { ...measures[0]!, filters: { plan: 'paid' } }

@@ -5,6 +5,7 @@ import { agentTool } from '../host-tools/agent-tool.ts'
 import { notify } from '../notifications/notify.ts'
 import { notFound, Refusal } from '../refusal.ts'
 import { madeId } from '../store/record-id.ts'
+import { byClock } from '../text.ts'
 import { reasonToLook } from './attention.ts'
 import { criterionStatus } from './criteria.ts'
 import { setNextCheck } from './next-check.ts'
@@ -75,7 +76,7 @@ export const reportCheck = agentTool({
         route: `/observe/${row.id}?check=${run.id}`,
       })
     // The founder may have set the interval, and other measures their own: this is what can be promised.
-    return { nextCheckAt: store.get<AutomationRow>(ROW, row.id)!.next_run_at }
+    return { nextCheckAt: byClock(store.get<AutomationRow>(ROW, row.id)!.next_run_at, config.timezone) }
   },
 })
 
