@@ -34,6 +34,7 @@ it('takes a founder from the first answer to an open workspace, over an archived
   const { sessionId } = await founder.restartWorkspaceSetup({ workspaceSlug, sessionId: second })
   const told = givenTo(services.store, conversationById(services.store, sessionId)).instructions
   expect(told).not.toContain('Told before')
+  expect(told).toContain('Settings → Integrations, which stay closed until the setup is complete')
   expect((await founder.getMission({ sessionId })).objective).toBe(objective)
 
   const finish = () => founder.finishWorkspaceSetup({ workspaceSlug, workingDirectories: ['/notes'] })
