@@ -148,15 +148,21 @@ it('begins no Build unasked that the founder rejected', async () => {
   expect(await waiting()).toBe(1)
 })
 
-it('builds a bug that was only suspected at first, once and by the verified words', async () => {
-  expect(await investigate('Berths', 'suspected_bug', 'verified_bug', 'verified_bug')).toMatchObject({
-    state: 'proposed',
-  })
-  expect(await founder.listDecisionQueue(own)).toMatchObject([
-    { payload: { description: 'As of verified_bug.' } },
-  ])
-  expect(await founder.listWorkItems(own)).toHaveLength(1)
-})
+it.each([
+  ['names no earlier work', {}],
+  ['names it with nothing, as models do that fill in every field', { workItemId: '' }],
+])(
+  'builds a bug that was only suspected at first, once and by the verified words: its agent %s',
+  async (_, named) => {
+    const seen = { conversation: 'Berths', title: 'Berths', ...named }
+    const { bugBuild } = await lookAgain(seen, 'suspected_bug', 'verified_bug', 'verified_bug')
+    expect(bugBuild).toMatchObject({ state: 'proposed' })
+    expect(await founder.listDecisionQueue(own)).toMatchObject([
+      { payload: { description: 'As of verified_bug.' } },
+    ])
+    expect(await founder.listWorkItems(own)).toHaveLength(1)
+  },
+)
 
 it('makes a task of what the founder had ranked while it was only suspected', async () => {
   const { productWorkItem } = await look('Ida', 'Harbour', 'suspected_bug')
