@@ -61,6 +61,11 @@ export const planObservation = agentTool({
     const metrics = metricSource(store, workspaceId)?.metrics ?? []
     const { engine, model } = conversation
     const timezone = timezoneOf(store, workspaceId)
+    // Prepared again, it is the same one, until the founder has changed or started it.
+    const earlier = store
+      .all<AutomationRow>(`SELECT * FROM automations WHERE ${MISSION} = ?`, conversation.id)
+      .find(row => observationOf(row).name === name && observationOf(row).observation.status !== 'ended')
+    const seen = earlier && observationOf(earlier).observation
     const config = newObservation(
       { name, guidance: question, engine, model, timezone },
       {
@@ -69,10 +74,13 @@ export const planObservation = agentTool({
         successCriteria: rest.successCriteria,
         startedAt: rest.startsOn ? startOfDay(rest.startsOn, timezone).toISOString() : null,
         decideBy: rest.decideBy ?? null,
-        measures: measures.map(({ label, metricId = null, days, target, ...measure }) => {
+        measures: measures.map(({ label, metricId = null, days, target, ...measure }, at) => {
           const metric = metrics.find(one => one.id === metricId)
           if (metricId && !metric) throw notFound('metric')
+          // What the founder has begun to set up goes on at the same one.
+          const before = seen?.measures[at]
           return newMeasure(label, {
+            ...(before?.label === label && { id: before.id }),
             ...measure,
             metricId,
             definitionVersion: metric?.version ?? null,
@@ -82,11 +90,6 @@ export const planObservation = agentTool({
         }),
       },
     )
-    // Prepared again, it is the same one, until the founder has changed or started it.
-    const earlier = store
-      .all<AutomationRow>(`SELECT * FROM automations WHERE ${MISSION} = ?`, conversation.id)
-      .find(row => observationOf(row).name === name && observationOf(row).observation.status !== 'ended')
-    const seen = earlier && observationOf(earlier).observation
     const revision = seen?.revision ?? 0
     const isChanged =
       revision > 1 && !knows(store, conversation, { id: earlier!.id, versionId: String(revision) })
