@@ -25,7 +25,7 @@ const agent = z.object({
 const usageWindow = z.object({
   label: z.string(),
   usedPercent: z.number(),
-  resetsAt: z.iso.datetime().nullable(),
+  resetsAt: z.iso.datetime({ offset: true }).nullable(),
 })
 const source = z.object({
   kind: z.string().max(100),
