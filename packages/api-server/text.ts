@@ -1,5 +1,4 @@
 import { clockText, offsetAt, oneLine } from '@quorvane/operating-contracts'
-import { z } from 'zod'
 
 /** The beginning of a text, never with half an emoji at its end: makers of agents refuse such texts. */
 export const cut = (text: string, longest: number) => text.slice(0, longest).replace(/[\ud800-\udbff]$/, '')
@@ -53,17 +52,18 @@ export const localTime = (at: string, timeZone: string) =>
     minute: '2-digit',
   })
 
-const IN_UTC = z.iso.datetime()
+const INSTANT = /^\d{4}-\d\d-\d\dT\d\d:\d\d(:\d\d(\.\d+)?)?(Z|[+-]\d\d:?\d\d)$/
 
 /**
  * What agents read, with each instant in it by someone's own clock. In UTC, a letter of Tuesday evening in California is one
- * of Wednesday, and its “tomorrow” would be Thursday.
+ * of Wednesday, and its “tomorrow” would be Thursday; networks name other zones still.
  */
 export function byClock<Value>(value: Value, timeZone: string): Value
 export function byClock(value: unknown, timeZone: string): unknown {
   if (typeof value === 'string') {
-    const isInstant = value.endsWith('Z') && IN_UTC.safeParse(value).success
-    return isInstant && offsetAt(Date.parse(value), timeZone) ? clockText(new Date(value), timeZone) : value
+    const at = INSTANT.test(value) ? Date.parse(value) : Number.NaN
+    const isAsMeant = Number.isNaN(at) || (value.endsWith('Z') && !offsetAt(at, timeZone))
+    return isAsMeant ? value : clockText(new Date(at), timeZone)
   }
   if (Array.isArray(value)) return value.map(one => byClock(one, timeZone))
   if (typeof value !== 'object' || value === null) return value
