@@ -389,6 +389,23 @@ describe('a check', () => {
     await finish(runs[1]!.id)
     expect((await read(id)).latestRun?.status).toBe('Completed')
   })
+
+  it('answers a question that broke off with the next message, as its error says', async () => {
+    const measures = [measureOf()]
+    const { id } = await save(measures)
+    const { runId } = await check(id, measures)
+    const ask = async (message: string) => {
+      await at.founder.sendObservationMessage({ ...own, id, runId, message })
+      const executionId = (await read(id)).currentRun!.id
+      return { executionId, ...(await claim(executionId)) }
+    }
+    const { executionId } = await ask('Why?')
+    const outcome = { kind: 'failed', message: 'It stopped.' } as const
+    await at.founder.answerRunnerWork({ executionId, outcome })
+    expect((await read(id)).latestRun!.errorMessage).toBe('It stopped. Send a message to go on.')
+    const { turn } = await ask('Go on.')
+    expect(turn!.messages.map(({ content }) => content)).toEqual(['Why?', 'Go on.'])
+  })
 })
 
 it('sends what was said beside the latest checks, and the rest with the pages before', async () => {
