@@ -745,6 +745,22 @@ it('publishes no failed post again once the founder chose another cut', async ()
   expect(waiting?.intent.media).toMatchObject([{ mediaId: warm }])
 })
 
+it('leaves a post that waits the cut that the founder gave it, also when they change its words', async () => {
+  const { id } = await activated()
+  await pass(DAY)
+  const [run] = await runsOf(id)
+  const warm = await finish(run!.id)
+  clock += 1000
+  const cold = await corrected(run!.id)
+  const { renders, revision } = (await at.founder.getCreativeRun({ ...own, runId: run!.id }))!
+  const { id: renderId } = renders.find(({ mediaId }) => mediaId === warm)!
+  await at.founder.selectCreativeRender({ ...own, runId: run!.id, expectedRevision: revision, renderId })
+  await proposeCuts(at.services)
+  const { id: postId } = await wrote(cold)
+  const post = await at.founder.getSocialPost({ ...own, postId })
+  expect([post.intent.media[0]!.mediaId, post.filmSince]).toEqual([cold, undefined])
+})
+
 it('brings no film to an account twice where the founder posted it there anew, and only there', async () => {
   const mediaId = await film()
   const { connectionId } = await at.founder.listSocialAccounts(own)

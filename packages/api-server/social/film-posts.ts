@@ -73,15 +73,18 @@ export function latestFilms(store: Store, workspaceId: string, films: string[]):
  * was there wanted it so, unless they chose an older cut since.
  */
 export function filmSince(store: Store, row: PostRow, { media }: PostIntent): string | undefined {
+  const { decided_at: approvedAt } = actionOfPost(store, row)
   const film = media[0]?.mediaId
-  const latest = film && latestFilms(store, row.workspace_id, [film]).get(film)
+  // One that waits follows its film by itself.
+  if (!approvedAt || !film) return undefined
+  const latest = latestFilms(store, row.workspace_id, [film]).get(film)
   const isSince =
     latest &&
     store.get(
       `SELECT 1 FROM media WHERE id = ? AND created_at NOT BETWEEN (SELECT created_at FROM media WHERE id = ?) AND ?`,
       latest,
       film,
-      actionOfPost(store, row).decided_at,
+      approvedAt,
     )
   return isSince ? latest : undefined
 }
