@@ -100,6 +100,8 @@ export function LeadChannels(props: LeadChannelsProps) {
         <>
           <BareInput
             label="Handle"
+            // The lead would be saved without it.
+            ref={field => field?.setCustomValidity(typed.trim() && 'Press “Add”, or empty this field.')}
             value={typed}
             maxLength={200}
             onChange={event => setTyped(event.target.value)}

@@ -622,6 +622,20 @@ test('a new lead needs a name, and then has a page of its own', async () => {
   expect(screen.getByRole('textbox', { name: 'Activity text' })).toHaveValue('Met at')
 })
 
+test('a new lead waits for the handle that was typed and not added', async () => {
+  const { user, called } = open('/sales/new')
+  await user.type(await screen.findByRole('textbox', { name: 'Name' }), 'Ada')
+  await user.click(screen.getByRole('combobox', { name: 'Network' }))
+  await user.click(await screen.findByRole('option', { name: 'Instagram' }))
+  await user.type(screen.getByRole('textbox', { name: 'Handle' }), '@ada')
+  await user.click(screen.getByRole('button', { name: 'Create lead' }))
+  expect(called('saveSalesRecord')).toEqual([])
+  await user.click(screen.getByRole('button', { name: 'Add' }))
+  await user.click(screen.getByRole('button', { name: 'Create lead' }))
+  const handles = [{ platform: 'instagram', handle: '@ada' }]
+  await waitFor(() => expect(called('saveSalesRecord')).toMatchObject([{ input: { document: { handles } } }]))
+})
+
 test('a new audience says at its own address why its research didn’t start', async () => {
   const document = { ...emptySalesAudience(), title: 'Marinas', revision: 1 }
   const { user, address, called } = renderScreen(
