@@ -97,6 +97,21 @@ it('takes a folder by its path in a plain browser, which can open no dialog', as
   expect(onStart.mock.calls[0]![0].workingDirectory).toBe('/code/shop')
 })
 
+it.each([
+  ['that words wait for', 'Go', 'api'],
+  ['that nothing waits for', ' ', 'shop'],
+])('comes back with the folder %s', async (_, words, folder) => {
+  const props = { workingDirectories: ['/code/shop', '/code/api'] }
+  const { user, field, unmount } = open(props)
+  await user.type(field, words)
+  await user.click(screen.getByRole('combobox', { name: 'Working folder' }))
+  await user.click(screen.getByRole('option', { name: /^api/ }))
+  unmount()
+  open(props)
+  await settled(words === 'Go')
+  expect(screen.getByRole('combobox', { name: 'Working folder' })).toHaveTextContent(folder)
+})
+
 it('waits for the agent’s tool, and says what to do', async () => {
   const { user, field, onStart } = open(
     { workingDirectories: ['/code'] },

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { ownDrafts, useOwnDraft } from '../../data/drafts/own-drafts.ts'
 import { useNativeRuntimes } from '../../data/runtimes.data.ts'
 import { engineRuntimeLine, mustInstall } from '../../data/runtimes.model.ts'
 import { sessionDefaults } from '../../data/session-models.ts'
@@ -38,6 +39,9 @@ export interface SessionStart {
 
 const NO_FOLDERS: readonly string[] = []
 
+/** Where the words that wait are to be worked on: in another folder they would change another product. */
+const folders = ownDrafts<string>('qv:start-folder')
+
 /** Everything a new conversation is started with, and the start itself: one at a time. */
 export function useSessionStart({
   kind,
@@ -56,7 +60,7 @@ export function useSessionStart({
   const attachments = useAttachments({ allowDocuments: asks.documents, place: `new-${kind} ${draftId}` })
   const upload = useScreenshotUpload()
   const [chosen, setSelection] = useState<SessionSelection | null>(null)
-  const [chosenFolder, setChosenFolder] = useState<string | null>(null)
+  const chosenFolder = useOwnDraft(folders, `${kind} ${draftId}`)
   const [busy, setBusy] = useState(false)
   const [error, setError] = useState<string | null>(null)
   const runtimes = useNativeRuntimes()
@@ -81,9 +85,13 @@ export function useSessionStart({
   // biome-ignore lint/correctness/useExhaustiveDependencies: the refusal may have been about the name
   useEffect(() => setError(null), [name])
 
-  const folder = (chosenFolder ?? workingDirectories[0] ?? '').trim()
+  const folder = (chosenFolder.value ?? workingDirectories[0] ?? '').trim()
   const objective = readOnlyObjective ? initialObjective : draft.value
   const text = objective.trim()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whoever comes back to an empty form begins anew
+  useEffect(() => {
+    if (!text && chosenFolder.value !== null) chosenFolder.clear()
+  }, [chosenFolder])
   const hasWords = text !== '' || (asks.filesAlone && attachments.shots.length > 0)
   const atWork = starting || busy
   const lacksFolder = asks.folder === 'required' && folder === ''
@@ -131,7 +139,7 @@ export function useSessionStart({
   async function browse() {
     try {
       const path = await onPickDirectory?.()
-      if (path) setChosenFolder(path)
+      if (path) chosenFolder.write(path)
     } catch (cause) {
       setError(failureMessage(cause, 'Could not choose a folder.'))
     }
@@ -144,7 +152,7 @@ export function useSessionStart({
     selection,
     setSelection,
     folder,
-    setFolder: setChosenFolder,
+    setFolder: (path: string) => chosenFolder.write(path),
     browse: onPickDirectory && browse,
     runtime,
     mustInstall: mustInstall(runtimes.data, selection.engine),
