@@ -4,8 +4,8 @@
 const STORE = 'files'
 const WEEK = 7 * 24 * 3_600_000
 
-interface Kept {
-  files: File[]
+interface Kept<Held = unknown> {
+  files: Held[]
   at: number
 }
 
@@ -42,13 +42,13 @@ const inStore = async <Result>(
   use: (store: IDBObjectStore) => IDBRequest<Result>,
 ) => settled(use((await open()).transaction(STORE, mode).objectStore(STORE)))
 
-export const readKeptFiles = (key: string): Promise<File[]> =>
-  inStore<Kept | undefined>('readonly', store => store.get(key)).then(
+export const readKeptFiles = <Held = File>(key: string): Promise<Held[]> =>
+  inStore<Kept<Held> | undefined>('readonly', store => store.get(key)).then(
     kept => kept?.files ?? [],
     () => [],
   )
 
-export function keepFiles(key: string, files: File[]) {
+export function keepFiles(key: string, files: unknown[]) {
   const kept: Kept = { files, at: Date.now() }
   const change: Promise<unknown> =
     files.length > 0
