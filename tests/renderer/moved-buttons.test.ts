@@ -166,7 +166,20 @@ test.each<[string, () => Promise<unknown>]>([
   expect(await heard()).toEqual(['ad'])
 })
 
-test('whoever answers one after another is heard each time, however long each takes to go', async () => {
+test('whoever presses again while what they sent is still on its way doesn’t send the next one', async () => {
+  await show(QUEUE)
+  await page.mouse.click(...at(0))
+  await pass(3000)
+  await show(card('ad'))
+  await pass(100)
+  await page.mouse.click(...at(0))
+  expect(await heard()).toEqual(['plan'])
+  await pass(600)
+  await page.mouse.click(...at(0))
+  expect(await heard()).toEqual(['ad'])
+})
+
+test('whoever answers one after another is heard each time', async () => {
   await show(QUEUE + card('post'))
   await page.mouse.move(...at(0))
   await pass(1000)

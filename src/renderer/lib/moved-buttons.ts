@@ -25,8 +25,10 @@ interface Look {
  */
 export function holdMovedPresses() {
   let pointer: MouseEvent | undefined
-  /** It makes room for the next one by the founder's own word. */
-  let answered: Element | null = null
+  /** It makes room for the next one by the founder's own word. One that stays at work has them press again. */
+  let answered: { button: Element | null; at: number } | undefined
+  const makesRoom = (button: Element) =>
+    button === answered?.button && performance.now() - answered.at < HOLD_MS
   let looks: Look[] = []
   const recent = () => looks.filter(({ at }) => performance.now() - at < HOLD_MS)
   let timer: ReturnType<typeof setInterval> | undefined
@@ -50,7 +52,7 @@ export function holdMovedPresses() {
     const stood = document.elementsFromPoint(x, y)
     looks = recent()
     const button = stood[0]?.closest(BUTTONS)
-    if (button && button !== answered) looks.push({ at: performance.now(), x, y, stood })
+    if (button && !makesRoom(button)) looks.push({ at: performance.now(), x, y, stood })
   }
   const follow = (event: MouseEvent) => {
     pointer = event
@@ -67,13 +69,13 @@ export function holdMovedPresses() {
       ({ x, y, stood }) => !stood.includes(button) && button.contains(document.elementFromPoint(x, y)),
     )
   function onClick(event: MouseEvent) {
-    const pressed = event.target instanceof Element && event.target.closest(BUTTONS)
+    const pressed = event.target instanceof Element ? event.target.closest(BUTTONS) : null
     // A key presses what has the focus, wherever that stands.
     if (event.detail > 0 && pressed && hasCome(pressed)) {
       event.preventDefault()
       event.stopImmediatePropagation()
-    } else {
-      answered = pressed || null
+    } else if (pressed?.ariaDisabled !== 'true') {
+      answered = { button: pressed, at: performance.now() }
       forget()
     }
   }

@@ -16,6 +16,7 @@ import { useFailureAt } from '../../data/drafts/late-failure.ts'
 import { useSalesActions, useSalesRecord } from '../../data/sales.data.ts'
 import { type AudienceRecord, audienceName, isWon, reasonName, sendBlocked } from '../../data/sales.model.ts'
 import { useKeys } from '../../lib/keys.ts'
+import { DECIDES } from '../../lib/moved-buttons.ts'
 import { useScope } from '../../lib/scope.ts'
 import { Evidence, OutsideLink } from './Evidence.tsx'
 import { MaybeSent } from './MaybeSent.tsx'
@@ -271,7 +272,7 @@ function Decision({ lead, pipeline, today, revision, draft, mailbox, onAdvance }
   }
   if (!isOpen && !isLost && !draft) return error && <Failed error={error} />
   return (
-    <footer className={styles.decision}>
+    <footer {...DECIDES} className={styles.decision}>
       {error && <Failed error={error} />}
       {isOpen && isFound && (
         <Button disabled={moving} onClick={() => settle({ type: 'disqualify' })}>
