@@ -65,8 +65,8 @@ export const salesContext: GivenSource = (store, conversation) => {
 function allAudiences(store: Store, workspaceId: string): Given {
   const audiences = audiencesOf(store, workspaceId)
   const told = audiences.map(
-    ({ id, title, category, subcategory, brief, offer, status }) =>
-      `- ${JSON.stringify({ recordId: id, title, category, subcategory, status, brief, offer })}`,
+    ({ id, title, category, subcategory, brief, offer, notes, status }) =>
+      `- ${JSON.stringify({ recordId: id, title, category, subcategory, status, brief, offer, notes })}`,
   )
   return {
     text: `# Sales context: all audiences\n${told.join('\n') || 'None is on record yet.'}`,

@@ -420,11 +420,16 @@ it('tells other agents which audiences there are', async () => {
 })
 
 it('tells the agent all audiences when the talk is about them', async () => {
+  const document = { ...emptySalesAudience(), title: 'Clubs', notes: 'Ada knows many.' }
+  await at.founder.saveSalesRecord({ ...own, document })
   const { recordId } = await at.founder.getSalesChat(own)
   await at.founder.sendSalesMessage({ ...own, recordId, message: 'Add hotels.' })
   const talk = findTalk(at.services.store, recordId)!
   await at.agent.reports(talk.id, calls('save_audience', { title: 'Harbour hotels', category: 'Hotels' }))
-  expect(salesContext(at.services.store, talk)?.text).toMatch(/Harbour hotels.*Swedish marinas/s)
+  expect(salesContext(at.services.store, talk)?.text).toMatch(
+    // Else it would write its own notes over theirs.
+    /Harbour hotels.*Ada knows many.*Swedish marinas/s,
+  )
   await at.agent.ends(talk.id)
   const { items } = await at.founder.listNotifications({ workspaceId: at.workspace.id })
   expect(items[0]).toMatchObject({ title: 'Audiences', route: '/sales?tab=audiences' })
