@@ -209,7 +209,8 @@ it('tells an agent the audience that it works for, and who is known already', as
 })
 
 it('lets no automation write over the founder’s letter, its address or notes, and keeps it when they ask for another one', async () => {
-  const { id: recordId } = await add('Marina Smögen')
+  const document = { ...emptySalesLead('2026-03-02T12:00:00Z'), title: 'Marina Smögen' }
+  const { id: recordId } = await at.founder.saveSalesRecord({ ...own, document })
   const read = async () =>
     (await at.founder.getSalesRecord({ ...own, recordId })).record.document as SalesLead
   const config = {
@@ -233,7 +234,8 @@ it('lets no automation write over the founder’s letter, its address or notes, 
     email: 'ada@smogen.example',
     notes: 'Ada pays by the month.',
     nextStep: 'Call at ten',
-    dueDate: '2026-03-11',
+    // They didn’t come to it yesterday.
+    dueDate: '2026-03-09',
   }
   const mine = { ...lead, ...known, revision, activities: [letter] }
   await at.founder.saveSalesRecord({ ...own, recordId, expectedRevision: revision, document: mine })
@@ -242,6 +244,12 @@ it('lets no automation write over the founder’s letter, its address or notes, 
     const saves = at.agent.reports(conversationId, calls('save_lead', { recordId, ...found }))
     await expect(saves).rejects.toThrow('only the founder changes')
   }
+  // Nobody agreed on its own.
+  const other = calls('save_lead', { title: 'Marina Lysekil', nextStep: 'Write to them' })
+  const [scouted] = (await at.agent.reports(conversationId, other)) as [{ recordId: string }]
+  await move(scouted.recordId, 1, { type: 'qualify' })
+  const call = calls('save_lead', { ...scouted, nextStep: 'Call after a week' })
+  await at.agent.reports(conversationId, call)
   // Who presses an answer on a card asks for no other letter.
   const input = { questions: [{ question: 'Who signs?' }] }
   const asks = { kind: 'prompt', id: 'signs', asks: 'question', toolName: 'Ask', input } as const

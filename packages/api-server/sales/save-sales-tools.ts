@@ -1,6 +1,7 @@
 // How agents put leads and audiences on record. Where a lead stands, and whatever reaches it, stays with the founder.
 import { randomUUID } from 'node:crypto'
 import {
+  dayIn,
   emailAddress,
   emptySalesAudience,
   handleName,
@@ -12,7 +13,7 @@ import {
   salesLead,
 } from '@quorvane/operating-contracts'
 import { z } from 'zod'
-import { todayOf } from '../account/clock.ts'
+import { timezoneOf } from '../account/clock.ts'
 import { hasFounderWritten } from '../conversations/conversation.ts'
 import { agentTool, type ToolUse } from '../host-tools/agent-tool.ts'
 import { rememberLeft, requireKnown } from '../host-tools/known-version.ts'
@@ -97,11 +98,11 @@ const joined = (held: SalesLead['handles'] = [], added: z.infer<typeof handles>)
  * What a change takes from a lead that may be the founder's: a customer's letter may name another address to write to, and
  * whoever finds a lead once more, or drafts a letter on the day of a call, hasn't read what they noted.
  */
-function writtenOver(lead: SalesLead, next: Partial<SalesLead>, today: string): string[] {
-  const { email, notes, nextStep, dueDate, handles = [] } = lead
-  // Whoever was found today is due today, though nobody chose the day.
+function writtenOver(lead: SalesLead, next: Partial<SalesLead>, timezone: string): string[] {
+  const { email, notes, nextStep, dueDate, stageSince, handles = [] } = lead
+  // Whoever is found or qualified is due on that same day, though nobody chose it.
   const isAgreed =
-    dueDate !== null && dueDate === chosenDay(lead) && (dueDate > today || lead.chosenDay === today)
+    dueDate !== null && dueDate === chosenDay(lead) && dueDate > dayIn(new Date(stageSince), timezone)
   const isOtherAddress = next.email !== undefined && !isSameAddress(email, next.email)
   const isOtherHandle = (held: (typeof handles)[number]) =>
     next.handles?.some(one => one.platform === held.platform && !isSameHandle(one.handle, held.handle))
@@ -175,7 +176,7 @@ export const saveLeadTool = agentTool({
           'CONFLICT',
           'The present draft may have gone out. The founder must look into Gmail first.',
         )
-      const former = writtenOver(lead, fields, todayOf(store, workspaceId))
+      const former = writtenOver(lead, fields, timezoneOf(store, workspaceId))
       if (former.length && !hasFounderWritten(store, use.conversation))
         throw new Refusal(
           'CONFLICT',
