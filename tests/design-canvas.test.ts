@@ -4,7 +4,6 @@ import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openDesign } from './open-design.ts'
-import { filesKept } from './renderer/sample-window.ts'
 
 let design: Awaited<ReturnType<typeof openDesign>>
 let page: Page
@@ -99,14 +98,6 @@ test('a pinch over the toolbar zooms the board, not the window', async () => {
   await page.getByRole('button', { name: 'Fit all' }).hover()
   await zoom(-20)
   await expect.poll(async () => (await boxOf('Inbox')).width / width).toBeCloseTo(Math.exp(0.2), 2)
-})
-
-test('a file that waits for the designer is there after a reload', async () => {
-  await page.getByLabel('Attach files').setInputFiles('docs/shell-light.png')
-  await page.getByText('shell-light.png').waitFor()
-  await filesKept(page)
-  await page.reload()
-  await page.getByText('shell-light.png').waitFor()
 })
 
 // A script is ended after seconds of its own work, which are many on a busy machine.

@@ -9,6 +9,7 @@ import { writeInProject } from '../../packages/native-runtime/testing/script.ts'
 import { startTestAgents, type TestAgents } from '../../packages/native-runtime/testing/test-agents.ts'
 import { exampleTheme } from '../../packages/studio/theme/testing/example-theme.ts'
 import { openDesignScreen } from '../open-design.ts'
+import { filesKept } from './sample-window.ts'
 
 vi.setConfig({ testTimeout: 240_000, hookTimeout: 120_000 })
 
@@ -113,4 +114,12 @@ test('a project is made, asked about, drawn, changed, restored, themed and expor
   await press('Save PNG')
   await page.getByRole('dialog', { name: 'Export Home' }).waitFor({ state: 'detached' })
   expect(await sharp(readFileSync(exported)).metadata()).toMatchObject({ format: 'png', width: 390 })
+})
+
+test('a file that waits for the designer is there after a reload', async () => {
+  await page.getByLabel('Attach files').setInputFiles('docs/shell-light.png')
+  await page.getByText('shell-light.png').waitFor()
+  await filesKept(page)
+  await page.reload()
+  await page.getByText('shell-light.png').waitFor()
 })
