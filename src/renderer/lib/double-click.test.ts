@@ -1,5 +1,5 @@
 import userEvent from '@testing-library/user-event'
-import { afterEach, beforeEach, expect, it } from 'vitest'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { holdSecondPresses } from './double-click.ts'
 
 let release: () => void
@@ -42,4 +42,19 @@ it.each([
   }
   await TWICE[twice](show('the first row'))
   expect(heard).toBe(presses)
+})
+
+it('a double-click on an entry of a list that closes with it doesn’t press what lies beneath', async () => {
+  const press = vi.fn()
+  const entry = document.createElement('div')
+  entry.role = 'option'
+  entry.onpointerup = () => entry.remove()
+  const beneath = document.createElement('button')
+  beneath.onclick = press
+  document.body.append(entry, beneath)
+  await user.pointer([
+    { keys: '[MouseLeft]', target: entry },
+    { keys: '[MouseLeft]', target: beneath },
+  ])
+  expect(press).not.toHaveBeenCalled()
 })

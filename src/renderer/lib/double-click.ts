@@ -3,7 +3,7 @@ import type { MouseEvent } from 'react'
 /** The second half of a double-click is no answer to a question that the first half has raised. */
 export const isDoubleClick = ({ detail }: Pick<MouseEvent, 'detail'>) => detail > 1
 
-const PRESSED = 'button, a[href], [role=button], summary'
+const PRESSED = 'button, a[href], [role=button], summary, [role=option], [role^=menuitem]'
 
 /**
  * One press does one thing. The second half of a double-click is for what its first half pressed: whatever has come under
@@ -14,13 +14,15 @@ const PRESSED = 'button, a[href], [role=button], summary'
 export function holdSecondPresses() {
   let first: { button: Element | null; says: string | null } | undefined
   const buttonOf = ({ target }: Event) => (target instanceof Element ? target.closest(PRESSED) : null)
-  const onClick = (event: globalThis.MouseEvent) => {
+  const onPress = (event: globalThis.MouseEvent) => {
     const button = buttonOf(event)
     const says = button && (button.getAttribute('aria-label') ?? button.textContent)
     if (event.detail <= 1) {
       first = { button, says }
       return
     }
+    // An entry of a list may be gone before its click is told, so that the first half counts from when it goes down.
+    if (event.type !== 'click') return
     if (!button || !first?.button || button.hasAttribute('data-steps')) return
     if (button === first.button && says === first.says) return
     event.preventDefault()
@@ -30,10 +32,12 @@ export function holdSecondPresses() {
     if (event.key === 'Enter' && event.repeat && buttonOf(event)?.hasAttribute('data-steps') === false)
       event.preventDefault()
   }
-  window.addEventListener('click', onClick, true)
+  window.addEventListener('mousedown', onPress, true)
+  window.addEventListener('click', onPress, true)
   window.addEventListener('keydown', onKey, true)
   return () => {
-    window.removeEventListener('click', onClick, true)
+    window.removeEventListener('mousedown', onPress, true)
+    window.removeEventListener('click', onPress, true)
     window.removeEventListener('keydown', onKey, true)
   }
 }
