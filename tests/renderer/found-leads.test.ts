@@ -4,6 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { SAMPLE_FOUNDER } from '../../packages/api-server/sample/sample-founder.ts'
 import { caller } from '../../packages/api-server/testing/fill-workspace.ts'
 import { goTo, type Sample, startSample } from './sample-window.ts'
+import { pressWhatSlidesThere } from './slides-there.ts'
 
 let sample: Sample
 beforeAll(async () => {
@@ -24,18 +25,7 @@ test('a press that was meant for one lead turns down no other that has just slid
   await goTo(page, '/sales')
   const lead = (title: string) => page.getByRole('listitem').filter({ hasText: title })
   const button = lead('Good harbour').getByRole('button', { name: 'Disqualify' })
-  await button.hover()
-  // The finger is on its way already.
-  await button.evaluate(meant => {
-    const { x, y, width, height } = meant.getBoundingClientRect()
-    const [clientX, clientY] = [x + width / 2, y + height / 2]
-    new MutationObserver((_, observer) => {
-      const met = document.elementFromPoint(clientX, clientY)!.closest('button')
-      if (!met || met === meant) return
-      observer.disconnect()
-      met.dispatchEvent(new MouseEvent('click', { detail: 1, bubbles: true, cancelable: true }))
-    }).observe(document.body, { subtree: true, childList: true })
-  })
+  await pressWhatSlidesThere(button)
   await find('Better harbour', 100)
   await lead('Better harbour').waitFor()
   await button.press('Enter')

@@ -1,6 +1,7 @@
 import { memo, type ReactNode } from 'react'
 import { Link } from 'react-router'
 import { isPlain } from '../../lib/keys.ts'
+import { DECIDES } from '../../lib/moved-buttons.ts'
 import styles from './List.module.css'
 
 export interface ListRowProps {
@@ -80,7 +81,12 @@ export const ListRow = memo(function ListRow(props: ListRowProps) {
           {words}
         </Link>
       )}
-      {actions && <span className={styles.actions}>{actions}</span>}
+      {actions && (
+        // Rows move as agents work: the button of another one that has just come there isn't meant.
+        <span {...DECIDES} className={styles.actions}>
+          {actions}
+        </span>
+      )}
       {below && <div className={styles.below}>{below}</div>}
     </li>
   )
