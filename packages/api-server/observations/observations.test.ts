@@ -764,22 +764,22 @@ describe('a saved baseline', () => {
 
 it('belongs to the initiative whose agent prepared it, and starts when the founder says so', async () => {
   const { metricId, missionId, runId } = await record([['2026-03-09', 25]])
-  const plan = (question: string) =>
+  const plan = (question: string, ...labels: string[]) =>
     use(runId, 'plan_observation', {
       name: 'Bookings after the release',
       question,
       startsOn: '2026-03-09',
-      measures: [{ label: 'Paid bookings', role: 'outcome', metricId }],
+      measures: [...labels, 'Paid bookings'].map(label => ({ label, role: 'outcome', metricId })),
     }) as Promise<{ observationId: string }>
   const { observationId: id } = await plan('Did it hlep?')
   const measureId = (await read(id)).config.observation.measures[0]!.id
   // What it prepares better is no second one.
-  expect(await plan('Did it help?')).toEqual({ observationId: id })
+  expect(await plan('Did it help?', 'Guests')).toEqual({ observationId: id })
   const setup = async () => (await at.founder.getMission({ sessionId: missionId })).setup
   expect(await setup()).toMatchObject([{ id, kind: 'observation', status: 'planned' }])
   const { config, mission, nextCheckAt } = await read(id)
   expect([mission?.id, nextCheckAt]).toEqual([missionId, null])
-  expect(config.observation.measures).toMatchObject([{ id: measureId }])
+  expect(config.observation.measures).toMatchObject([{ label: 'Guests' }, { id: measureId }])
   await expect(at.founder.checkObservation({ ...own, id })).rejects.toThrow(/hasn’t started/)
   const observation = { ...config.observation, status: 'active' as const }
   const started = { ...config, observation, ours: 'kept' }

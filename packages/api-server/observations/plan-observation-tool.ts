@@ -66,6 +66,7 @@ export const planObservation = agentTool({
       .all<AutomationRow>(`SELECT * FROM automations WHERE ${MISSION} = ?`, conversation.id)
       .find(row => observationOf(row).name === name && observationOf(row).observation.status !== 'ended')
     const seen = earlier && observationOf(earlier).observation
+    const before = [...(seen?.measures ?? [])]
     const config = newObservation(
       { name, guidance: question, engine, model, timezone },
       {
@@ -74,13 +75,14 @@ export const planObservation = agentTool({
         successCriteria: rest.successCriteria,
         startedAt: rest.startsOn ? startOfDay(rest.startsOn, timezone).toISOString() : null,
         decideBy: rest.decideBy ?? null,
-        measures: measures.map(({ label, metricId = null, days, target, ...measure }, at) => {
+        measures: measures.map(({ label, metricId = null, days, target, ...measure }) => {
           const metric = metrics.find(one => one.id === metricId)
           if (metricId && !metric) throw notFound('metric')
           // What the founder has begun to set up goes on at the same one.
-          const before = seen?.measures[at]
+          const at = before.findIndex(one => one.label === label)
+          const [same] = at < 0 ? [] : before.splice(at, 1)
           return newMeasure(label, {
-            ...(before?.label === label && { id: before.id }),
+            ...(same && { id: same.id }),
             ...measure,
             metricId,
             definitionVersion: metric?.version ?? null,
