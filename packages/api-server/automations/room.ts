@@ -75,9 +75,9 @@ export const automationRoom: Room = {
 }
 
 const IN_CASE: WayOn = {
-  again: 'Press “Retry investigation” in the case, or send the agent a message.',
+  again: 'Press “Retry investigation” in the case’s details, or send the agent a message.',
   withOtherModel:
-    'Choose another model for this agent under Automations, then press “Retry investigation” in the case.',
+    'Choose another model for this agent under Automations, then press “Retry investigation” in the case’s details.',
 }
 
 /** Where the founder reads what came of a run, when that isn't the run itself. */

@@ -81,7 +81,7 @@ it('names what broke off, whatever succeeds elsewhere, until it comes to its end
   const [late] = await troubles()
   expect(late).toMatchObject({
     title: 'Support could not look into “Late”',
-    detail: 'It stopped. Press “Retry investigation” in the case, or send the agent a message.',
+    detail: 'It stopped. Press “Retry investigation” in the case’s details, or send the agent a message.',
     route: `/operations/cases/${caseId}`,
   })
   pass(1)
