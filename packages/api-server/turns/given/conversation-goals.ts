@@ -1,3 +1,4 @@
+import { listed } from '../../text.ts'
 import { type WorkRow, workItem } from '../../work/work-rows.ts'
 import type { GivenSource } from './given-source.ts'
 
@@ -10,16 +11,16 @@ export const conversationGoals: GivenSource = (store, { id }) => {
   if (goals.length === 0) return null
   const lines = goals.map(({ id, document: { title, outcome, goal, completionSummary } }) =>
     [
-      `- ${title} (${id}): ${goal!.state.replace('_', ' ')}`,
-      outcome && `  Wanted: ${outcome}`,
-      goal!.nextStep && `  Next: ${goal!.nextStep}`,
-      completionSummary && `  Result: ${completionSummary}`,
+      `${title} (${id}): ${goal!.state.replace('_', ' ')}`,
+      outcome && `Wanted: ${outcome}`,
+      goal!.nextStep && `Next: ${goal!.nextStep}`,
+      completionSummary && `Result: ${completionSummary}`,
     ]
       .filter(Boolean)
-      .join('\n'),
+      .join('; '),
   )
   return {
-    text: `# Goals of this conversation\n${lines.join('\n')}`,
+    text: `# Goals of this conversation\n${listed(lines)}`,
     sources: goals.map(({ id, document }) => ({
       kind: 'conversation_goal',
       ref: `goal:${id}@${document.revision}`,
