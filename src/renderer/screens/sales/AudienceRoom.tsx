@@ -12,6 +12,7 @@ import { SaveState } from '../../components/SaveState.tsx'
 import { Section } from '../../components/Section.tsx'
 import { useSales, useSalesActions, useSalesAgent } from '../../data/sales.data.ts'
 import { stageName } from '../../data/sales.model.ts'
+import { isDoubleClick } from '../../lib/double-click.ts'
 import { failureMessage } from '../../lib/errors.ts'
 import { useWorkspace } from '../../lib/workspace.tsx'
 import { Evidence } from './Evidence.tsx'
@@ -145,7 +146,8 @@ export function AudienceRoom({ detail }: { detail: SalesRecordDetail | null }) {
             disabled={actions.saving}
             busy={agent.sending}
             busyLabel="Research starting…"
-            onClick={() => void research()}
+            // Started within a moment, it would hear the same again.
+            onClick={press => !isDoubleClick(press) && void research()}
           >
             Save and start research
           </Button>

@@ -658,6 +658,25 @@ test('a new audience says at its own address why its research didn’t start', a
   expect(address()).toBe('/sales/made')
 })
 
+test('a double-click has an audience worked once', async () => {
+  const document = { ...emptySalesAudience(), title: 'Marinas', revision: 1 }
+  const { user, called } = renderScreen(
+    <Sales />,
+    {
+      listSalesRecords: salesOverview({}),
+      listMissionBoard: [],
+      getSalesRecord: salesRecordDetail({ id: 'marinas', document }),
+      sendSalesMessage: () => null as never,
+    },
+    { route: '/sales/marinas', path: '/sales/:recordId' },
+  )
+  const start = await screen.findByRole('button', { name: 'Save and start research' })
+  await user.click(start)
+  await waitFor(() => expect(start).not.toHaveAttribute('aria-busy'))
+  await act(async () => fireEvent.click(start, { detail: 2 }))
+  expect(called('sendSalesMessage')).toHaveLength(1)
+})
+
 test('the won stage stays last, and half a goal is refused', async () => {
   const { user } = open('/sales/pipeline', salesLeadSummary())
   await user.click(await screen.findByRole('button', { name: 'Add stage' }))
