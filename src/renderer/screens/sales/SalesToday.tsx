@@ -9,7 +9,6 @@ import { Section } from '../../components/Section.tsx'
 import type { useSalesActions } from '../../data/sales.data.ts'
 import { type AudienceRecord, audienceName } from '../../data/sales.model.ts'
 import { formatDate } from '../../lib/dates.ts'
-import { DECIDES } from '../../lib/moved-buttons.ts'
 import type { LeadViewProps } from './lead-view.ts'
 import styles from './Sales.module.css'
 import { DueChip, FitBadge } from './SalesMarks.tsx'
@@ -80,7 +79,7 @@ export function SalesToday(props: SalesTodayProps) {
     )
 
   return (
-    <div {...DECIDES} className={styles.queue}>
+    <div className={styles.queue}>
       {section('Replies', sections.replies, lead => ({
         detail: [!lead.unansweredReply && lead.agreedStep, latestReply(lead) ?? lead.note]
           .filter(Boolean)
