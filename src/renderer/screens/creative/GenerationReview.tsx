@@ -8,6 +8,7 @@ import { SeenText } from '../../components/SeenText.tsx'
 import { useCreativeActions } from '../../data/creative.data.ts'
 import { useFailure } from '../../data/drafts/late-failure.ts'
 import { formatDateTime } from '../../lib/dates.ts'
+import { apiErrorMessage, isUnanswered } from '../../lib/errors.ts'
 import { mediaSrc } from '../../lib/media-files.ts'
 import { VideoPlayer } from '../video/embed.ts'
 import { AssetPreview } from './AssetPreview.tsx'
@@ -18,6 +19,9 @@ import { MaybeMade } from './MaybeMade.tsx'
 
 const UNCONFIRMED =
   'fal has not confirmed this submission. Check your fal request history before creating another paid request.'
+
+const UNDECIDED =
+  'The decision could not be confirmed. Refresh this review to check its status before trying again.'
 
 export interface GenerationReviewProps {
   generation: CreativeGeneration
@@ -48,10 +52,9 @@ export function GenerationReview(props: GenerationReviewProps) {
     setDeciding(decision)
     try {
       await actions.decide(generation, decision)
-    } catch {
-      setError(
-        'The decision could not be confirmed. Refresh this review to check its status before trying again.',
-      )
+    } catch (cause) {
+      // Refused for today's limit, it would be refused again for as long as nobody says so.
+      setError(isUnanswered(cause) ? UNDECIDED : `${UNDECIDED} ${apiErrorMessage(cause)}`)
     } finally {
       setDeciding(null)
     }

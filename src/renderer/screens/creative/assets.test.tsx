@@ -5,6 +5,7 @@ import userEvent from '@testing-library/user-event'
 import { describe, expect, it, test, vi } from 'vitest'
 import { NEW_GENERATION, savedName } from '../../data/creative.model.ts'
 import { forgetDrafts } from '../../data/drafts/draft.ts'
+import { refusal } from '../../testing/api-stub.ts'
 import { showInSight } from '../../testing/in-sight.ts'
 import { renderScreen } from '../../testing/render-screen.tsx'
 import { Assets } from './Assets.tsx'
@@ -65,6 +66,21 @@ it('approves a paid video only after its cost was acknowledged, citing what was 
   expect(called('decideAction')).toMatchObject([
     { input: { actionId: 'g1', decision: 'approve', expectedActionHash: 'hash' } },
   ])
+})
+
+const LIMIT = 'Only $2.00 of today’s limit for videos is left.'
+
+it.each([
+  [refusal('PRECONDITION_FAILED', LIMIT), /^The decision could not be confirmed\..* Only \$2\.00 of today’s/],
+  [new Error('The connection broke.'), /^The decision could not be confirmed\..* before trying again\.$/],
+])('says why a paid video was not approved: %s', async (cause, words) => {
+  const decideAction = () => {
+    throw cause
+  }
+  show('/assets?generation=g1', { decideAction })
+  await userEvent.click(await screen.findByRole('checkbox', { name: /fal charge/ }))
+  await userEvent.click(screen.getByRole('button', { name: 'Approve and generate' }))
+  expect((await screen.findByRole('alert')).textContent).toMatch(words)
 })
 
 it.each([
