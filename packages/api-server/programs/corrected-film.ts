@@ -3,8 +3,7 @@ import { publishPostAction } from '@quorvane/operating-contracts'
 import { replace, restate } from '../decisions/propose.ts'
 import { waitingOf } from '../decisions/waiting.ts'
 import { notify } from '../notifications/notify.ts'
-import type { RenderRow } from '../productions/renders.ts'
-import { postsOfFilm } from '../social/film-posts.ts'
+import { postsOfFilm, withFilm } from '../social/film-posts.ts'
 import type { Store, Touch } from '../store/store.ts'
 import type { Slot } from './slot.ts'
 
@@ -51,18 +50,10 @@ export function takeBack(
 /** Whoever wrote them: posts that wait for the founder show the new film, and of those approved they are told. */
 export function followFilm(store: Store, touch: Touch, workspaceId: string, earlier: string, film: Film) {
   const { mediaId, title } = film
-  const wordsOf = (filmId: string) =>
-    store.get<RenderRow>('SELECT * FROM creative_renders WHERE media_id = ?', filmId)?.post_text
-  const [before, after] = [wordsOf(earlier), wordsOf(mediaId)]
-  /** The words that came with the earlier one went with that alone. */
-  const reworded = <Words extends string | null>(words: Words) => (after && words === before ? after : words)
   for (const action of waitingOf(store, workspaceId, publishPostAction)) {
     const { intent } = action.payload
     if (!intent.media.some(one => one.mediaId === earlier)) continue
-    const media = intent.media.map(one => (one.mediaId === earlier ? { ...one, mediaId } : one))
-    const destinations = intent.destinations.map(one => ({ ...one, caption: reworded(one.caption) }))
-    const text = reworded(intent.text)
-    restate(store, touch, action, { ...action.payload, intent: { ...intent, text, media, destinations } })
+    restate(store, touch, action, { ...action.payload, intent: withFilm(store, intent, mediaId) })
   }
   // What was approved goes out exactly so, unless the founder takes it back in time.
   for (const { id, status, intent } of postsOfFilm(store, workspaceId, earlier))

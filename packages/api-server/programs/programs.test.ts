@@ -610,18 +610,25 @@ it('begins anew with the corrected film where a post of the earlier one was canc
   const first = await finish(run!.id)
   await decide((await posts())[0]!, 'reject')
   const friday = { kind: 'at' as const, at: new Date(clock + 4 * DAY).toISOString(), timezone: 'UTC' }
-  const written = await wrote(first, friday)
+  const { store } = at.services
+  const says = (mediaId: string, words: string) =>
+    store.write(() =>
+      store.run('UPDATE creative_renders SET post_text = ? WHERE media_id = ?', words, mediaId),
+    )
+  says(first, 'From 29.')
+  const written = await wrote(first, friday, 'From 29.')
   await decide(written, 'approve')
   clock += 1000
   const second = await corrected(run!.id)
-  const media = async () =>
-    (await posts()).find(post => post.id === written.id)!.intent.media.map(({ mediaId }) => mediaId)
-  expect(await media()).toEqual([first])
-  const { revision, filmSince } = await at.founder.getSocialPost({ ...own, postId: written.id })
-  // Whoever changes it instead goes on with that one, too.
-  expect(filmSince).toBe(second)
+  says(second, 'From 39.')
+  const shown = async () => (await posts()).find(post => post.id === written.id)!.intent
+  expect(await shown()).toMatchObject({ text: 'From 29.', media: [{ mediaId: first }] })
+  const { revision, corrected: since } = await at.founder.getSocialPost({ ...own, postId: written.id })
+  // Whoever changes it instead goes on with that one, too, and with the words that came with it.
+  const latest = { text: 'From 39.', media: [{ mediaId: second }] }
+  expect(since).toMatchObject(latest)
   await at.founder.cancelSocialPost({ ...own, postId: written.id, expectedRevision: revision })
-  expect(await media()).toEqual([second])
+  expect(await shown()).toMatchObject(latest)
   // It still tells what it would have shown.
   const { intent } = await at.founder.getSocialPost({ ...own, postId: written.id })
   expect(intent.media).toMatchObject([{ mediaId: first }])
@@ -758,7 +765,7 @@ it('leaves a post that waits the cut that the founder gave it, also when they ch
   await proposeCuts(at.services)
   const { id: postId } = await wrote(cold)
   const post = await at.founder.getSocialPost({ ...own, postId })
-  expect([post.intent.media[0]!.mediaId, post.filmSince]).toEqual([cold, undefined])
+  expect([post.intent.media[0]!.mediaId, post.corrected]).toEqual([cold, undefined])
 })
 
 it('brings no film to an account twice where the founder posted it there anew, and only there', async () => {

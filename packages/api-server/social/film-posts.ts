@@ -1,6 +1,6 @@
 import { type PostIntent, publishPostAction } from '@quorvane/operating-contracts'
 import { z } from 'zod'
-import { correctedCuts } from '../productions/renders.ts'
+import { correctedCuts, type RenderRow } from '../productions/renders.ts'
 import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
@@ -87,6 +87,22 @@ export function filmSince(store: Store, row: PostRow, { media }: PostIntent): st
       approvedAt,
     )
   return isSince ? latest : undefined
+}
+
+/** A film's post as it is with another cut of it. The words that came with the earlier one went with that alone. */
+export function withFilm(store: Store, intent: PostIntent, mediaId: string): PostIntent {
+  const [film] = intent.media
+  const wordsOf = (cut: string) =>
+    store.get<RenderRow>('SELECT * FROM creative_renders WHERE media_id = ?', cut)?.post_text
+  const [before, after] = [wordsOf(film!.mediaId), wordsOf(mediaId)]
+  const reworded = <Words extends string | null>(words: Words) =>
+    before && after && words === before ? after : words
+  return {
+    ...intent,
+    text: reworded(intent.text),
+    media: [{ ...film!, mediaId }],
+    destinations: intent.destinations.map(one => ({ ...one, caption: reworded(one.caption) })),
+  }
 }
 
 export const listFilmPosts = inWorkspace

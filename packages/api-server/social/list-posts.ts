@@ -1,8 +1,9 @@
+import type { PostIntent } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { idOf } from '../store/record-id.ts'
 import type { Store } from '../store/store.ts'
 import { inWorkspace } from '../trpc.ts'
-import { filmSince, latestFilms, shownPost } from './film-posts.ts'
+import { filmSince, latestFilms, shownPost, withFilm } from './film-posts.ts'
 import { findPost, postsOf } from './post.ts'
 import type { SocialPost } from './records.ts'
 
@@ -24,20 +25,16 @@ function withLatestFilms(store: Store, workspaceId: string, posts: SocialPost[])
   const films = posts.filter(isCancelled).flatMap(({ intent }) => intent.media.map(({ mediaId }) => mediaId))
   const latestOf = latestFilms(store, workspaceId, films)
   return posts.map(post => {
-    if (!isCancelled(post)) return post
-    const media = post.intent.media.map(one => ({
-      ...one,
-      mediaId: latestOf.get(one.mediaId) ?? one.mediaId,
-    }))
-    return { ...post, intent: { ...post.intent, media } }
+    const latest = isCancelled(post) && latestOf.get(post.intent.media[0]?.mediaId ?? '')
+    return latest ? { ...post, intent: withFilm(store, post.intent, latest) } : post
   })
 }
 
 export const getSocialPost = inWorkspace
   .input(z.object({ postId: idOf('social_posts') }))
-  .query(({ ctx: { store, workspace }, input }): SocialPost & { filmSince?: string } => {
+  .query(({ ctx: { store, workspace }, input }): SocialPost & { corrected?: PostIntent } => {
     const row = findPost(store, workspace.id, input.postId)
     const post = shownPost(store, row)
     const film = filmSince(store, row, post.intent)
-    return { ...post, ...(film && { filmSince: film }) }
+    return { ...post, ...(film && { corrected: withFilm(store, post.intent, film) }) }
   })

@@ -108,7 +108,10 @@ test('a post that isn’t out yet is corrected with its words and its time, besi
     listSocialAccounts: ACCOUNTS,
     listSocialPosts: { posts: [post], timezone: 'Europe/Berlin' },
     listSocialResults: { rows: [], note: null },
-    getSocialPost: { ...post, filmSince: 'corrected' },
+    getSocialPost: {
+      ...post,
+      corrected: { ...post.intent, media: [{ mediaId: 'corrected', kind: 'video' as const }] },
+    },
     listCreativeLibrary: { connected: false, models: [], assets: [], generations: [] },
     listMissionBoard: [],
     listDecisionQueue: [],

@@ -75,18 +75,17 @@ export function draftFromRun(
 const CONSENTS = ['contentPreviewConfirmed', 'expressConsentGiven']
 
 interface EarlierPost extends Pick<SocialPost, 'intent' | 'missionId' | 'scheduledAt'> {
-  /** What took the place of its film since it was approved. */
-  filmSince?: string
+  /** The same with its film as that was corrected since it was approved. */
+  corrected?: SocialPost['intent']
 }
 
 /** What an earlier post said, with its film as it is by now; at its time, too, while that is ahead. */
 export function draftFromPost(
-  { intent, missionId, scheduledAt, filmSince }: EarlierPost,
+  { intent, corrected, missionId, scheduledAt }: EarlierPost,
   now: number,
   zone: string,
 ): PostDraft {
-  const { text, destinations } = intent
-  const media: PostDraft['media'] = filmSince ? [{ mediaId: filmSince, kind: 'video' }] : intent.media
+  const { text, media, destinations } = corrected ?? intent
   const again = destinations.map(({ accountId, caption, settings }) => {
     const kept = Object.entries(settings).map(([name, value]) => [name, !CONSENTS.includes(name) && value])
     return [accountId, { caption: caption === text ? null : caption, settings: Object.fromEntries(kept) }]
