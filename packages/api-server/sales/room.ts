@@ -5,7 +5,8 @@ import { sales } from './instructions.ts'
 import { readSales } from './read-sales-tool.ts'
 import { salesContext } from './sales-context.ts'
 import { pipelineOf } from './sales-record.ts'
-import { saveAudienceTool, saveLeadTool } from './save-sales-tools.ts'
+import { saveAudienceTool } from './save-audience-tool.ts'
+import { saveLeadTool } from './save-lead-tool.ts'
 
 /** The sales agent's words stand beside the record that they are about. */
 export const salesRoom: Room = {

@@ -1,73 +1,31 @@
-// How agents put leads and audiences on record. Where a lead stands, and whatever reaches it, stays with the founder.
 import { randomUUID } from 'node:crypto'
 import {
   dayIn,
   emailAddress,
-  emptySalesAudience,
   handleName,
   isSameHandle,
   type SalesActivity,
-  type SalesAudience,
   type SalesLead,
-  salesAudience,
   salesLead,
 } from '@quorvane/operating-contracts'
 import { z } from 'zod'
 import { timezoneOf } from '../account/clock.ts'
 import { hasFounderWritten } from '../conversations/conversation.ts'
-import { agentTool, type ToolUse } from '../host-tools/agent-tool.ts'
-import { rememberLeft, requireKnown } from '../host-tools/known-version.ts'
+import { agentTool } from '../host-tools/agent-tool.ts'
 import { outward } from '../host-tools/outward-words.ts'
 import { isSameAddress } from '../integrations/gmail/email-address.ts'
 import { ourPlatform } from '../integrations/zernio/words.ts'
-import { checked, notFound, Refusal } from '../refusal.ts'
+import { notFound, Refusal } from '../refusal.ts'
 import { idOf } from '../store/record-id.ts'
-import type { Touch } from '../store/store.ts'
-import { sourcesOf } from '../turns/receipt.ts'
 import { chosenDay } from './due-day.ts'
 import { isUnderToday } from './due-leads.ts'
 import { isFounders } from './keep-said.ts'
-import { salesRef } from './sales-context.ts'
-import {
-  documentOf,
-  findLead,
-  findSalesRow,
-  newLead,
-  type SalesKind,
-  writeSalesRecord,
-} from './sales-record.ts'
+import { evidence, given, putOnRecord, seen, text } from './put-on-record.ts'
+import { findLead, findSalesRow, newLead } from './sales-record.ts'
 import { requireOnce } from './same-person.ts'
-
-const text = z.string().trim().max(50_000)
-const evidence = z
-  .array(
-    z.object({
-      url: z.url().describe('The page that shows it.'),
-      label: text.describe('What the page is, in a few words.'),
-      excerpt: text.max(4000).describe('The words that show it.'),
-    }),
-  )
-  .max(20)
-  .describe('Added to what is on record.')
 
 /** Whole, as the founder's form takes it: one without its scheme would keep them from saving the lead. */
 const link = z.union([z.literal(''), z.url().max(2000)])
-
-type Use = ToolUse & { touch: Touch }
-
-function save<Document extends SalesLead | SalesAudience>(
-  { services: { store }, conversation, touch }: Use,
-  kind: SalesKind,
-  schema: z.ZodType,
-  recordId: string | undefined,
-  change: (document: Document | null) => Document,
-) {
-  const known = recordId ? findSalesRow(store, conversation.workspace_id, recordId) : null
-  if (known && known.kind !== kind) throw notFound(kind)
-  const place = known ?? { id: randomUUID(), workspace_id: conversation.workspace_id, kind }
-  const document = checked(schema, change(known && documentOf<Document>(known))) as Document
-  return writeSalesRecord(store, touch, place, document)
-}
 
 const handles = z
   .array(
@@ -84,9 +42,6 @@ const handles = z
   )
   .max(10)
   .describe('What they are called on networks.')
-
-const seen = (added: z.infer<typeof evidence> | undefined, observedAt: string) =>
-  (added ?? []).map(one => ({ ...one, observedAt }))
 
 /** One for each network. */
 const joined = (held: SalesLead['handles'] = [], added: z.infer<typeof handles>) => [
@@ -113,9 +68,6 @@ function writtenOver(lead: SalesLead, next: Partial<SalesLead>, timezone: string
     next.notes?.includes(notes.trim()) === false && notes,
   ].filter(words => words !== false && words !== '') as string[]
 }
-
-const given = (fields: object) =>
-  Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined))
 
 /** It promises no day: a lead that was won never comes up under Today. */
 const NOT_DUE =
@@ -168,7 +120,7 @@ export const saveLeadTool = agentTool({
     if (fields.audienceId && findSalesRow(store, workspaceId, fields.audienceId).kind !== 'audience')
       throw notFound('audience')
     requireOnce(store, workspaceId, fields, { recordId, others })
-    const { id } = save<SalesLead>(use, 'lead', salesLead, recordId, known => {
+    const { id } = putOnRecord<SalesLead>(use, 'lead', salesLead, recordId, known => {
       const lead = known ?? newLead(store, workspaceId)
       // With the draft, the founder would lose sight of a message that this lead may have.
       if (draft && lead.activities.some(one => one.kind === 'draft' && one.sendingSince))
@@ -215,58 +167,3 @@ export const saveLeadTool = agentTool({
       : { recordId: id }
   },
 })
-
-export const saveAudienceTool = agentTool({
-  name: 'save_audience',
-  description:
-    'Put an audience on record, whom the company looks for and what it offers them, or change one by its recordId; fields that you leave out stay as they are.',
-  input: z.object({
-    recordId: idOf('sales_records').optional(),
-    revision: z
-      .int()
-      .optional()
-      .describe('Of the audience as you read it, where that was not in your situation.'),
-    title: text.max(200).optional().describe('Who it is; needed for a new audience.'),
-    brief: text.optional().describe('Who qualifies, what signals to look for, who to leave out, where.'),
-    offer: text.max(4000).optional().describe('The concrete outcome that can credibly be offered.'),
-    category: text.max(100).optional(),
-    subcategory: text.max(100).optional().describe('Only with a category.'),
-    notes: text.optional(),
-    evidence: evidence.optional(),
-  }),
-  run(use, { recordId, revision, evidence, ...fields }) {
-    const { store } = use.services
-    const { id, document } = save<SalesAudience>(use, 'audience', salesAudience, recordId, known => {
-      if (known) requireRead(use, recordId!, known, fields, revision)
-      const audience = { ...(known ?? emptySalesAudience()), ...given(fields) }
-      if (audience.subcategory && !audience.category)
-        throw new Refusal('BAD_REQUEST', 'Give the subcategory a category.')
-      return { ...audience, evidence: [...audience.evidence, ...seen(evidence, store.now().toISOString())] }
-    })
-    rememberLeft(store, use.conversation, { id, versionId: String(document.revision) })
-    return { recordId: id }
-  },
-})
-
-/** The founder may change whom to look for while the agent looks: scouts would go on without what they wrote. */
-function requireRead(
-  { services: { store }, conversation, run }: ToolUse,
-  id: string,
-  known: SalesAudience,
-  fields: Partial<SalesAudience>,
-  revision: number | undefined,
-) {
-  const isOver = Object.entries(given(fields)).some(
-    ([field, value]) => known[field] && known[field] !== value,
-  )
-  if (!isOver || sourcesOf(run).some(({ ref }) => ref === salesRef(id, known))) return
-  const { activities: _, evidence: __, ...words } = known
-  requireKnown(
-    store,
-    conversation,
-    { id, versionId: String(known.revision) },
-    revision?.toString(),
-    () =>
-      `“${known.title}” holds words that you don’t start from. Bring your change into what it says now, and save that with the revision ${known.revision}: ${JSON.stringify(words)}`,
-  )
-}
