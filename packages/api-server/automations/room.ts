@@ -61,19 +61,20 @@ export const automationRoom: Room = {
   },
   stepTaken: touchCaseOf,
   toolOf: (store, conversation) => chosenTool(automationOf(store, conversation)!),
-  wayOn: {
-    again: 'Send a message to go on.',
-    withOtherModel: 'Choose another model for this agent under Automations, then send a message.',
-  },
-  // Home leads from there to the case, where the only message box is that to the customer.
-  ownWayOn: (store, conversation) =>
-    isSupport(store, conversation) && caseOf(store, conversation) ? IN_CASE : null,
+  wayOn: (store, conversation) =>
+    isSupport(store, conversation) && caseOf(store, conversation) ? IN_CASE : BY_MESSAGE,
   ended: (store, conversation, run, end) => ({
     quiet: restAfter(store, conversation, run, end),
     route: end.status === 'Completed' ? resultOf(store, conversation, run) : undefined,
   }),
 }
 
+const BY_MESSAGE: WayOn = {
+  again: 'Send a message to go on.',
+  withOtherModel: 'Choose another model for this agent under Automations, then send a message.',
+}
+
+/** Home leads to the case, where the only message box is that to the customer. */
 const IN_CASE: WayOn = {
   again: 'Press “Retry investigation” in the case’s details, or send the agent a message.',
   withOtherModel:

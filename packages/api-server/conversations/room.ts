@@ -61,9 +61,7 @@ export interface Room {
   /** Chosen elsewhere than in the room, and maybe since its last turn; none leaves it as it is. */
   toolOf?(store: Store, conversation: ConversationRow): Pick<ConversationRow, 'engine' | 'model'> | null
   /** How the founder goes on after a failed turn, where it isn't by a message. */
-  wayOn?: WayOn
-  /** The same for one of its talks, where another way is nearer. */
-  ownWayOn?(store: Store, conversation: ConversationRow): WayOn | null
+  wayOn?(store: Store, conversation: ConversationRow): WayOn
   /** Whether the turn came to the end that its agent reports. */
   endOf?(store: Store, runId: string, told: TurnEnd): TurnEnd
   /** Brings its own records in line, and says how the founder hears of the end where that differs. */

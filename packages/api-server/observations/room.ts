@@ -12,8 +12,6 @@ import { observation } from './instructions.ts'
 import { reportCheck } from './report-check-tool.ts'
 import { observationSituation } from './situation.ts'
 
-const OTHER_MODEL = 'Choose another model under “Edit”, then press “Check now”.'
-
 /** All checks of an observation are shown in its one room. */
 export const observationRoom: Room = {
   kind: 'observation',
@@ -25,13 +23,11 @@ export const observationRoom: Room = {
   guidance: ['decision-rules'],
   situation: [observationSituation, toldBefore],
   tools: [readDocument, readMetricsTool, readPosthogTool, recordReading, reportCheck, readSales, readCases],
-  wayOn: {
-    again: 'Press “Check now” to try again.',
-    withOtherModel: OTHER_MODEL,
-  },
-  // A new check answers no question.
-  ownWayOn: (store, { id }) =>
-    isCheck(store, id) ? null : { again: 'Send a message to go on.', withOtherModel: OTHER_MODEL },
+  wayOn: (store, { id }) => ({
+    // A new check answers no question.
+    again: isCheck(store, id) ? 'Press “Check now” to try again.' : 'Send a message to go on.',
+    withOtherModel: 'Choose another model under “Edit”, then press “Check now”.',
+  }),
   // The source says something else by then.
   resumes: (store, { id }) => !isCheck(store, id),
   endOf: endOfCheck,

@@ -35,5 +35,5 @@ export const productionRoom: Room = {
   goesOnFrom: ({ type, rejection_reason: why }) => type === generateMediaAction.type || !!why,
   mayBegin: (store, { id }) => runById(store, id)?.paused === 0,
   // Nobody writes to its agent, or chooses its model.
-  wayOn: { again: 'Resume the production to go on.', withOtherModel: null },
+  wayOn: () => ({ again: 'Resume the production to go on.', withOtherModel: null }),
 }

@@ -8,7 +8,7 @@ import { resumes } from './resume-turns.ts'
 import { DEVICE_GONE, type RunRow, type TurnEnd } from './run.ts'
 import { COMMAND, hasWaitingAnswer, hasWaitingWords, mayBegin, startTurn } from './speak.ts'
 import { touchConversation } from './touch-conversation.ts'
-import { byItself, withWayOnIn } from './way-on.ts'
+import { byItself, withWayOn } from './way-on.ts'
 
 const KIND = {
   Completed: 'run_finished',
@@ -37,7 +37,7 @@ export function endTurn(store: Store, touch: Touch, runId: string, told: TurnEnd
       ? null
       : goesOnLater
         ? byItself(end, hasBegun)
-        : withWayOnIn(store, conversation, end)
+        : withWayOn(store, conversation, end)
   const reason =
     end.status === 'Stopped' ? `stopped by ${end.by}` : end.status === 'Failed' ? (end.reason ?? null) : null
   store.run(

@@ -5,7 +5,7 @@ import type { Store, Touch } from '../store/store.ts'
 import { DEVICE_GONE } from './run.ts'
 import { COMMAND, hasWaitingWords, mayBegin, openRun, speak, startTurn } from './speak.ts'
 import { touchConversation } from './touch-conversation.ts'
-import { withWayOnIn } from './way-on.ts'
+import { withWayOn } from './way-on.ts'
 
 /** What begins such a turn. */
 export const DEVICE_BACK = 'device is back'
@@ -87,7 +87,7 @@ const RESUMES_NO_MORE = 'Quorvane wasn’t open on the machine that worked on th
 export function resumeNoMore(store: Store, touch: Touch, conversation: ConversationRow) {
   const waited = store.run(
     'UPDATE runs SET exit_reason = NULL, error = ? WHERE conversation_id = ? AND exit_reason = ?',
-    withWayOnIn(store, conversation, { error: RESUMES_NO_MORE }),
+    withWayOn(store, conversation, { error: RESUMES_NO_MORE }),
     conversation.id,
     DEVICE_GONE,
   )

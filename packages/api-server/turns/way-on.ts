@@ -1,6 +1,6 @@
 // Devices say what happened. What the founder can do then differs from room to room.
 import type { ConversationRow } from '../conversations/conversation.ts'
-import { type Room, roomOf, type WayOn } from '../conversations/room.ts'
+import { roomOf, type WayOn } from '../conversations/room.ts'
 import type { Store } from '../store/store.ts'
 import { FOLDER_GONE, type TurnEnd } from './run.ts'
 
@@ -18,18 +18,14 @@ export const byItself = ({ error, isOffline }: Failed, hasBegun: boolean) =>
     ? 'Quorvane was closed on the machine that works on this. Once it is open there, all goes on by itself, a few at a time.'
     : `${error} It then begins by itself.`
 
-export function withWayOnIn(store: Store, conversation: ConversationRow, failed: Failed) {
-  const room = roomOf(conversation.kind)
-  const wayOn = room.ownWayOn?.(store, conversation)
-  return withWayOn(wayOn ? { wayOn } : room, failed)
-}
-
 export function withWayOn(
-  { wayOn = BY_MESSAGE }: Pick<Room, 'wayOn'>,
+  store: Store,
+  conversation: ConversationRow,
   { error, reason, needsSetUp, needsOtherModel }: Failed,
 ) {
   // A message alone would fail again: the error says what comes first.
   if (reason === FOLDER_GONE || needsSetUp) return error
+  const wayOn = roomOf(conversation.kind).wayOn?.(store, conversation) ?? BY_MESSAGE
   const way = needsOtherModel ? wayOn.withOtherModel : wayOn.again
   return way ? `${error} ${way}` : error
 }
