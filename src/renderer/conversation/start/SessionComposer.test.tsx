@@ -97,18 +97,20 @@ it('takes a folder by its path in a plain browser, which can open no dialog', as
   expect(onStart.mock.calls[0]![0].workingDirectory).toBe('/code/shop')
 })
 
-it.each([
-  ['that words wait for', 'Go', 'api'],
-  ['that nothing waits for', ' ', 'shop'],
-])('comes back with the folder %s', async (_, words, folder) => {
+it.each<[string, (form: ReturnType<typeof open>) => unknown, string]>([
+  ['that words wait for', ({ user, field }) => user.type(field, 'Go'), 'api'],
+  ['that a file waits for', ({ attach }) => attach(), 'api'],
+  ['that nothing waits for', ({ user, field }) => user.type(field, ' '), 'shop'],
+])('comes back with the folder %s', async (_, fill, folder) => {
   const props = { workingDirectories: ['/code/shop', '/code/api'] }
-  const { user, field, unmount } = open(props)
-  await user.type(field, words)
-  await user.click(screen.getByRole('combobox', { name: 'Working folder' }))
-  await user.click(screen.getByRole('option', { name: /^api/ }))
-  unmount()
+  const form = open(props)
+  await settled(false)
+  await fill(form)
+  await form.user.click(screen.getByRole('combobox', { name: 'Working folder' }))
+  await form.user.click(screen.getByRole('option', { name: /^api/ }))
+  form.unmount()
   open(props)
-  await settled(words === 'Go')
+  await settled(folder === 'api')
   expect(screen.getByRole('combobox', { name: 'Working folder' })).toHaveTextContent(folder)
 })
 

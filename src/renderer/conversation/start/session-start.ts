@@ -39,8 +39,8 @@ export interface SessionStart {
 
 const NO_FOLDERS: readonly string[] = []
 
-/** Where the words that wait are to be worked on: in another folder they would change another product. */
-const folders = ownDrafts<string>('qv:start-folder')
+/** Where what waits is to be worked on: in another folder it would change another product. Kept where its words are. */
+const folders = ownDrafts<string>('qv:start-folder', 'local')
 
 /** Everything a new conversation is started with, and the start itself: one at a time. */
 export function useSessionStart({
@@ -88,11 +88,11 @@ export function useSessionStart({
   const folder = (chosenFolder.value ?? workingDirectories[0] ?? '').trim()
   const objective = readOnlyObjective ? initialObjective : draft.value
   const text = objective.trim()
+  const hasWords = text !== '' || (asks.filesAlone && attachments.shots.length > 0)
   // biome-ignore lint/correctness/useExhaustiveDependencies: whoever comes back to an empty form begins anew
   useEffect(() => {
-    if (!text && chosenFolder.value !== null) chosenFolder.clear()
+    if (!hasWords && chosenFolder.value !== null) chosenFolder.clear()
   }, [chosenFolder])
-  const hasWords = text !== '' || (asks.filesAlone && attachments.shots.length > 0)
   const atWork = starting || busy
   const lacksFolder = asks.folder === 'required' && folder === ''
   const isComplete = !atWork && hasWords && !lacksFolder
