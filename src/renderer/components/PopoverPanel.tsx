@@ -2,6 +2,7 @@ import { Popover } from 'radix-ui'
 import type { ReactNode } from 'react'
 import { classes } from './classes.ts'
 import floating from './floating.module.css'
+import { focusGround } from './opening-focus.ts'
 
 export interface PopoverPanelProps {
   /** The button that opens it. */
@@ -33,6 +34,7 @@ export const PopoverPanel = (props: PopoverPanelProps) => (
         sideOffset={props.gap ?? 8}
         collisionPadding={12}
         onEscapeKeyDown={props.onEscapeKeyDown}
+        onOpenAutoFocus={focusGround}
         aria-label={props.label}
         className={classes(floating.popover, props.className)}
       >

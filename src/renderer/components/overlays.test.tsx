@@ -7,6 +7,7 @@ import { ConfirmDialog } from './ConfirmDialog.tsx'
 import { useDismiss } from './dismiss.ts'
 import { ExpandableImage } from './ExpandableImage.tsx'
 import { DateRangePicker } from './fields/DateRangePicker.tsx'
+import { PopoverPanel } from './PopoverPanel.tsx'
 import { StudioSelect } from './StudioSelect.tsx'
 import { TooltipLayer } from './TooltipLayer.tsx'
 import { placeTooltip } from './tooltip-place.ts'
@@ -204,6 +205,23 @@ test('a popover stays open for a press in the lists it opened, and closes for an
   expect(close).not.toHaveBeenCalled()
   fireEvent.mouseDown(screen.getByText('page'))
   expect(close).toHaveBeenCalledOnce()
+})
+
+test('what a popover offers takes no key that was not meant for it', async () => {
+  const user = userEvent.setup()
+  const signOut = vi.fn()
+  render(
+    <PopoverPanel label="Account" trigger={<button type="button">Ada</button>}>
+      <button type="button" onClick={signOut}>
+        Sign out
+      </button>
+    </PopoverPanel>,
+  )
+  await user.click(screen.getByRole('button', { name: 'Ada' }))
+  await user.keyboard('{Enter} ')
+  expect(signOut).not.toHaveBeenCalled()
+  await user.keyboard('{Tab}{Enter}')
+  expect(signOut).toHaveBeenCalledOnce()
 })
 
 test('a select takes the empty text as a choice like any other', async () => {

@@ -4,6 +4,7 @@ import { type ReactNode, useRef } from 'react'
 import { IconButton } from '../Button.tsx'
 import { useDismiss } from '../dismiss.ts'
 import { useFocusReturn } from '../focus-return.ts'
+import { focusGround } from '../opening-focus.ts'
 import styles from './Drawer.module.css'
 
 export interface DrawerProps {
@@ -52,11 +53,7 @@ export function Drawer(props: DrawerProps) {
           field.closest<HTMLElement>('[role=dialog]')?.focus()
         }}
         onCloseAutoFocus={returnFocus}
-        // Its own ground, not its first button: what opened it is read before it is used.
-        onOpenAutoFocus={event => {
-          event.preventDefault()
-          ;(event.currentTarget as HTMLElement).focus({ preventScroll: true })
-        }}
+        onOpenAutoFocus={focusGround}
       >
         <div className={styles.head}>
           <Dialog.Title asChild>
