@@ -77,17 +77,18 @@ function nextLook(store: Store, row: PostRow, dueAt: string | null): string | nu
     const isSlow = store.now().getTime() - Date.parse(row.created_at) > LONG_MS && row.look_at !== null
     return fromNow(store, isSlow ? 3 * SOON_MS : SOON_MS)
   }
-  return nextReading(store, deliveries)
+  // It may have gone out days ago, while the computer slept.
+  return nextReading(deliveries, '')
 }
 
-/** When numbers are read next: each account counts its days from its own publication. */
-export function nextReading(store: Store, deliveries: Delivery[]): string | null {
+/** The first reading after an instant: each account counts its days from its own publication. */
+export function nextReading(deliveries: Delivery[], after: string): string | null {
   const days = deliveries.flatMap(({ publishedAt }) =>
     publishedAt
       ? READING_DAYS.map(day => new Date(Date.parse(publishedAt) + day * DAY_MS).toISOString())
       : [],
   )
-  return days.sort().find(day => day > store.now().toISOString()) ?? null
+  return days.sort().find(day => day > after) ?? null
 }
 
 export const ageInDays = (publishedAt: string, at: string) =>

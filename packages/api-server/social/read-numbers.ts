@@ -41,7 +41,7 @@ export async function readNumbers({ store }: Services, row: PostRow, access: Zer
       if (isNew) touch({ workspaceId: row.workspace_id, entity: 'social', id: row.id })
     }
     const again = fromNow(store, isLacking ? DAY_MS : NUMBERS_AGAIN_MS)
-    const next = [isWaiting ? again : null, nextReading(store, published)]
+    const next = [isWaiting ? again : null, nextReading(published, store.now().toISOString())]
     const [soonest = null] = next.filter(at => at !== null).sort()
     store.run('UPDATE social_posts SET look_at = ? WHERE id = ?', soonest, row.id)
   })

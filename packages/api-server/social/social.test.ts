@@ -757,6 +757,20 @@ it('counts the days of each account from its own publication', async () => {
   ])
 })
 
+it.each([2, 8])('reads the numbers of a post that it only heard of %i days after it went out', async days => {
+  zernio.posts.numbers.set('li', { views: 9 })
+  await approve(await proposed({ time: { kind: 'at', at: inHours(1), timezone: 'UTC' } }))
+  const [post] = zernio.posts.posts
+  post!.status = 'published'
+  for (const target of post!.platforms)
+    Object.assign(target, { status: 'published', publishedAt: post!.scheduledFor })
+  await pass(days * 24 * HOUR)
+  const { rows } = await at.founder.listSocialResults(own)
+  expect(rows.find(row => row.accountId === 'li')?.readings).toMatchObject([
+    { ageDays: expect.closeTo(days, 0), status: 'available' },
+  ])
+})
+
 it('fails where nothing can be reached, and can be cancelled before it is approved', async () => {
   const { sessionId: missionId } = await at.founder.startMission({ ...own, objective: 'Tell boaters' })
   const [lost, unwanted] = [await proposed({ text: 'One', missionId }), await proposed({ text: 'Two' })]
