@@ -1,6 +1,7 @@
 import type { InboxReplyOutcome, InboxThreadView } from '@quorvane/api-server'
 import { act, screen, waitFor } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
+import { forgetDrafts } from '../../../data/drafts/draft.ts'
 import { useWorkspaceLive } from '../../../data/workspace-live.ts'
 import type { ApiInputs } from '../../../lib/api.ts'
 import { renderScreen } from '../../../testing/render-screen.tsx'
@@ -46,11 +47,14 @@ const VIEW: InboxThreadView = {
 }
 
 /** A server that keeps what it is told, as far as one thread needs it. */
-function open(given: Partial<InboxThreadView['thread']> = {}, outcome: InboxReplyOutcome['status'] = 'sent') {
+function open(
+  given: Partial<InboxThreadView['thread']> = {},
+  outcome: InboxReplyOutcome['status'] | Promise<never> = 'sent',
+) {
   const state = { thread: { ...VIEW.thread, ...given }, outcome, limit: VIEW.limit }
   const sent: ApiInputs['sendInboxReply']['input'][] = []
   const saved: ApiInputs['saveInboxDraft']['input'][] = []
-  const answer = () => ({ status: state.outcome, reason: 'Not now.' })
+  const answer = async () => ({ status: await state.outcome, reason: 'Not now.' })
   const shown = renderScreen(
     <InboxThreadRoom />,
     {
@@ -119,6 +123,21 @@ test('a delivered reply leaves the field, a refused one stays', async () => {
   await user.click(await press('Send'))
   await waitFor(async () => expect(await field()).toHaveValue(''))
   expect(sent).toMatchObject([{ text: 'Yes.', target: null, expectedRevision: 1 }, { text: 'Yes.' }])
+})
+
+test.each([
+  ['once it had arrived', 3, ''],
+  ['unless it never arrived', 1, 'Yes.'],
+])('a reload while a reply goes out doesn’t offer it again, %s', async (_, draftRevision, left) => {
+  const { user, state, sent, unmount } = open()
+  state.outcome = new Promise<never>(() => {})
+  await user.type(await field(), 'Yes.')
+  await user.click(await press('Send'))
+  await waitFor(() => expect(sent).toHaveLength(1))
+  unmount()
+  forgetDrafts()
+  open({ draftRevision })
+  expect(await field()).toHaveValue(left)
 })
 
 test('whoever answers a comment or the post writes at once', async () => {

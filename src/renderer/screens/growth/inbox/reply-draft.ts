@@ -8,6 +8,8 @@ interface Written {
   target: string | null
   /** The saved draft that they began from. */
   base: string
+  /** The saved draft’s revision at the press on “Send”: once it has moved on, the server has these words. */
+  sentFrom?: number
 }
 const replies = ownDrafts<Written>('qv:inbox-reply')
 const NOTHING = { text: '', target: null }
@@ -15,8 +17,10 @@ const NOTHING = { text: '', target: null }
 export function useReply({ thread }: InboxThreadView, actions: InboxActions) {
   const own = useOwnDraft(replies, thread.id)
   const saved = thread.draft ?? NOTHING
+  // After a reload nobody hears that they went out.
+  const isTaken = (own.value?.sentFrom ?? thread.draftRevision) < thread.draftRevision
   // What is going out is the saved draft.
-  const written = thread.sending ? null : own.value
+  const written = thread.sending || isTaken ? null : own.value
   const { text, target } = written ?? saved
   const isNewer = !!written && !!saved.text && ![written.base, written.text].includes(saved.text)
 
@@ -40,9 +44,12 @@ export function useReply({ thread }: InboxThreadView, actions: InboxActions) {
         kept.clearIfUnchanged()
     },
     async send() {
+      const expectedRevision = thread.draftRevision
+      const before = own.value
+      if (written) own.write({ ...written, sentFrom: expectedRevision })
       const sent = own.capture()
-      if (await actions.send({ text: text.trim(), target, expectedRevision: thread.draftRevision }))
-        sent.clearIfUnchanged()
+      const isSent = await actions.send({ text: text.trim(), target, expectedRevision })
+      sent.clearIfUnchanged(isSent ? null : before)
     },
   }
 }
