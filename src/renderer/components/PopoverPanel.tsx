@@ -23,6 +23,13 @@ export interface PopoverPanelProps {
   children: ReactNode
 }
 
+/** In a list that one moves through by the arrows, they lead on from the entry that is chosen. */
+function focusChosen(opening: Event) {
+  focusGround(opening)
+  const panel = opening.currentTarget as HTMLElement
+  panel.querySelector<HTMLElement>('[data-stop][aria-current=true]')?.focus()
+}
+
 /** A small panel that belongs to one button, for what is looked at or set in a moment. For commands take a `Menu`. */
 export const PopoverPanel = (props: PopoverPanelProps) => (
   <Popover.Root open={props.open} onOpenChange={props.onOpenChange}>
@@ -34,7 +41,7 @@ export const PopoverPanel = (props: PopoverPanelProps) => (
         sideOffset={props.gap ?? 8}
         collisionPadding={12}
         onEscapeKeyDown={props.onEscapeKeyDown}
-        onOpenAutoFocus={focusGround}
+        onOpenAutoFocus={focusChosen}
         aria-label={props.label}
         className={classes(floating.popover, props.className)}
       >

@@ -44,6 +44,10 @@ it('shows the document under its title, and what one save changed', async () => 
   expect(screen.getByText('−1')).toBeVisible()
   await user.click(screen.getByRole('button', { name: 'View latest →' }))
   expect(address()).toBe('/artifacts/a1')
+  screen.getByRole('button', { name: /Versions/ }).focus()
+  await user.keyboard('{Enter}{ArrowDown}{Enter}')
+  expect(address()).toBe('/artifacts/a1?v=v1')
+  await user.click(screen.getByRole('button', { name: 'View latest →' }))
   expect(screen.getByText('Ahoy!')).toBeVisible()
 })
 
