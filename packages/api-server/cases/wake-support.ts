@@ -3,6 +3,7 @@
 import { randomUUID } from 'node:crypto'
 import { builtInOf, DAY_MS } from '@quorvane/operating-contracts'
 import { type AutomationRow, configOf } from '../automations/automation.ts'
+import { fromNow } from '../store/from-now.ts'
 import type { Store } from '../store/store.ts'
 import type { CaseRow } from './case.ts'
 import { endWait } from './case-events.ts'
@@ -64,7 +65,7 @@ const letGoOfOld = (store: Store, { id }: AutomationRow) =>
   store.run(
     'DELETE FROM automation_events WHERE automation_id = ? AND conversation_id IS NULL AND created_at < ?',
     id,
-    new Date(store.now().getTime() - 7 * DAY_MS).toISOString(),
+    fromNow(store, -7 * DAY_MS),
   )
 
 function listensTo(agent: AutomationRow, type: string) {

@@ -4,12 +4,13 @@ import { workspacesWith } from '../integrations/connection.ts'
 import { readTogether } from '../read-together.ts'
 import { accountsOfFreshLeads } from '../sales/fresh-leads.ts'
 import { publishingOf } from '../social/publishing.ts'
+import { fromNow } from '../store/from-now.ts'
 import type { Store } from '../store/store.ts'
 import { freeAccounts, readInbox, STILL_HEARD_MS, sentenceOf } from './read-networks.ts'
 
 /** In the last month, a case that was made there went on, or somebody wrote whom an agent’s draft would answer. */
 function hasFollowed(store: Store, workspaceId: string, accountId: string) {
-  const lately = new Date(store.now().getTime() - STILL_HEARD_MS).toISOString()
+  const lately = fromNow(store, -STILL_HEARD_MS)
   return !!store.get(
     `SELECT 1 FROM inbox_threads t LEFT JOIN cases c ON c.id = t.case_id WHERE t.workspace_id = ? AND account_id = ?
        AND (c.updated_at > ? OR (draft ->> 'by' = 'agent' AND listed ->> 'at' > ?))`,

@@ -66,7 +66,7 @@ function writtenOver(lead: SalesLead, next: Partial<SalesLead>, timezone: string
     ...handles.filter(isOtherHandle).map(({ handle, platform }) => `${handle} (${platform})`),
     isAgreed && next.nextStep?.includes(nextStep.trim()) === false && nextStep,
     next.notes?.includes(notes.trim()) === false && notes,
-  ].filter(words => words !== false && words !== '') as string[]
+  ].flatMap(words => words || [])
 }
 
 /** It promises no day: a lead that was won never comes up under Today. */

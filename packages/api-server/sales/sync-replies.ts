@@ -39,7 +39,10 @@ export const syncSalesReplies = inWorkspace
     await readReplies(ctx, workspace.id, { recordId })
   })
 
-/** Leads answer whether or not the founder looks, and agents that work by the clock write to those who did not. */
+/**
+ * Leads answer whether or not the founder looks, and agents that work by the clock write to those who did not. The inbox is
+ * read by the same clock, since X takes money for each look.
+ */
 export const keepRepliesRead = (services: Services) =>
   lookOften({ everySeconds: 600, name: 'sales' }, isStopped => readAllReplies(services, isStopped))
 

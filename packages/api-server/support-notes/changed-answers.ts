@@ -1,4 +1,5 @@
 import { DAY_MS, oneLine } from '@quorvane/operating-contracts'
+import { fromNow } from '../store/from-now.ts'
 import type { Store } from '../store/store.ts'
 import { cut } from '../text.ts'
 
@@ -29,7 +30,7 @@ export function changedAnswers(store: Store, workspaceId: string): Changed[] {
          AND later.written_at < sent.created_at)
      ORDER BY sent.rowid DESC`,
     workspaceId,
-    new Date(store.now().getTime() - DAYS_BACK * DAY_MS).toISOString(),
+    fromNow(store, -DAYS_BACK * DAY_MS),
   )
   return answers
     .filter(({ offered, sent }) => oneLine(offered) !== oneLine(sent))
